@@ -60,6 +60,8 @@ local function lead(delta)
     local right, ahead = keys.way()
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)       -- a stone: meanwhile she stands
     if isAiming then right, ahead = 0, 0 end
+    -- Before she takes her step: in a long frame that leads her past whoever is greeted.
+    if not isAiming and keys.went "Use" and not things.isMute then things.use() end
     local yaw = math.rad(eye.yawOfWay(right, ahead))
     local sin, cos = math.sin(yaw), math.cos(yaw)
     local keyX, keyZ = right * cos + ahead * sin, ahead * cos - right * sin     -- where the keys lead her in the world
@@ -73,7 +75,6 @@ local function lead(delta)
     local wantsIntoSea = not x and hero.dares > brink
     local jumps = not isAiming and (keys.went "Jump" or wantsIntoSea)
     hero.move(delta, x or keyX, z or keyZ, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
-    if not isAiming and keys.went "Use" and not things.isMute then things.use() end
 end
 
 -- Moves her in each frame. While the player can't lead her she comes to rest; beside open windows she first goes to the end of her way.

@@ -31,7 +31,7 @@ public sealed unsafe class GpuBuffer : Asset {
             if (IsGone || GlContext.Current is not { } context) return 0;
             id = context.Gl.CreateBuffer();
             generation = GlContext.Generation;
-            context.Gl.NamedBufferStorage(id, (nuint)((Bytes + 15) / 16 * 16), null, BufferStorageMask.DynamicStorageBit);
+            context.Gl.NamedBufferStorage(id, BufferTexels.Room(Bytes), null, BufferStorageMask.DynamicStorageBit);
             byte zero = 0;
             context.Gl.ClearNamedBufferData(id, SizedInternalFormat.R8, PixelFormat.Red, PixelType.UnsignedByte, &zero);
             GpuMemory.CountBuffer(Bytes);

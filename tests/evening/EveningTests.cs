@@ -396,6 +396,22 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>On her way to somewhere else, also when the frame in which the key goes down would lead her far past him.</summary>
+    [Fact]
+    public void She_stays_with_whom_she_greets_as_she_runs_by() {
+        Begin();
+        Until("evening.places.friend ~= nil");
+        Do($"assert(hero.stand({BesideTheStools}, 90)) assert(ways.go(Vector3({EastOfTheStools})))");
+        Soon("hero.speed > 3 and sight.next == evening.places.friend.body", "she runs by");
+        SimulatedInput.Press(Key.E);
+        App.RunFrames(1, 2);
+        SimulatedInput.Release(Key.E);
+        App.RunFrames(20, 0.05f);
+        Holds("hero.speed == 0", "eye.isListening", "partings.isSpeaking(evening.places.friend.body)");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>A talk ends by itself just before she says goodbye, and somebody comes by as she reads what the key does.</summary>
     [Fact]
     public void The_key_does_what_the_player_has_read() {

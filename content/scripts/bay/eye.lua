@@ -20,7 +20,7 @@ local eye = {
     yaw = -6, pitch = 4,                                -- degrees, as the player wants it
     away = 5.2,                                         -- metres from her
     aside = 0,                                          -- metres to the right of her that the camera looks past her
-    freeMiddle = 0.5,                                   -- the middle of that part of the picture that no window covers, from 0 on the left to 1
+    freeMiddle = 0.5,                                   -- where she is seen beside open windows, from 0 on the left of the picture to 1
     untouched = 0,                                      -- seconds since the player has turned the view
     turned = 0,                                         -- degrees of the last turns by the player, below 0 to the left
     turnedInAll = 0,                                    -- degrees of all turns by the player, to either side
@@ -119,7 +119,7 @@ function eye.turnTo(yaw, pitch, away) eye.yaw, eye.pitch, eye.away = yaw or eye.
 -- Past her shoulder, so many metres beside it; 0: from behind her.
 function eye.lookPast(metres) eye.aside = metres end
 
--- While windows cover a part of the picture, she is seen in the middle of the rest. FreeMiddle: from 0 on the left to 1.
+-- While windows cover a part of the picture, she is seen beside them. FreeMiddle: where, from 0 on the left to 1.
 function eye.centre(freeMiddle) eye.freeMiddle = freeMiddle end
 
 -- She listens to somebody, or only looks on: signs and hints give way, and so does whoever covers her.
@@ -324,6 +324,16 @@ local function approach(value, wanted, part)
     return math.abs(wanted - value) < 0.001 and wanted or value
 end
 
+local nextMiddle = eye.freeMiddle                       -- on its way to where she is to be seen beside windows; the picture follows it
+
+-- Brings her beside the windows, so that the picture begins to move as softly as it comes to rest. However long a frame is, only a part of the way counts
+-- in it: else the picture would leap.
+local function makeRoom(delta, wanted)
+    local part = math.min(0.3, delta * 6)
+    nextMiddle = approach(nextMiddle, wanted, part)
+    shown.freeMiddle = approach(shown.freeMiddle, nextMiddle, part)
+end
+
 -- From above the camera looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
 -- Risen: degrees, as "height.rise" gives them.
 local function setCamera(yaw, pitch, risen)
@@ -351,7 +361,7 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     local aside
     yaw, aside = walls.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)      -- nil: in a moment no wall counts
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
-    shown.freeMiddle = approach(shown.freeMiddle, isHers and eye.freeMiddle or 0.5, math.min(1, delta * 8))
+    makeRoom(delta, isHers and eye.freeMiddle or 0.5)
     local angle = math.rad(yaw)
     local target = Vector3(x + shown.aside * math.cos(angle), y, z - shown.aside * math.sin(angle))
     local risen, room = height.rise(delta, target, yaw, pitch, away, isHers)

@@ -20,7 +20,9 @@ local margin <const> = 24                               -- units that stay free 
 local gap <const> = 16                                  -- units between two windows
 local grip <const> = 160                                -- units that are left of a window that was pushed out at the side …
 local gripBelow <const> = 64                            -- … and below
-local narrowest <const> = 0.2                           -- part of the screen's width: she isn't shown between windows that leave less
+-- Parts of the screen's width:
+local narrowest <const> = 0.2                           -- she isn't shown between windows that leave less
+local besideHer <const> = 0.1                           -- so much stays free to each side of her
 local tolerance <const> = 1                             -- units by which places may differ that are meant to be the same
 local all = {}                                          -- all windows, also those that aren't open
 local byName = {}
@@ -98,19 +100,25 @@ local function freeUntil(start)
     return stop
 end
 
--- The middle of the widest part of the screen that no window covers, as a fraction of its width; 0.5 if she has no room in that part.
-local function middleOfFree()
+-- Where she is to be seen, as a fraction of the screen's width: as near to its middle as windows leave room for her, so that the view hardly turns.
+-- Nothing if they leave none.
+local function placeForHer()
     local screenWidth = canvas.transform.size.x
-    local freeLeft, freeRight = 0, freeUntil(0)
+    local best
+    local function try(start)
+        local stop = freeUntil(start)
+        if stop - start <= screenWidth * narrowest then return end
+        local place = math.max(start / screenWidth + besideHer, math.min(stop / screenWidth - besideHer, 0.5))
+        if not best or math.abs(place - 0.5) < math.abs(best - 0.5) then best = place end
+    end
+    try(0)
     for _, window in ipairs(all) do
         if window.isOpen then
-            local _, _, start = edges(window)
-            local stop = freeUntil(start)
-            if stop - start > freeRight - freeLeft then freeLeft, freeRight = start, stop end
+            local _, _, right = edges(window)
+            try(right)
         end
     end
-    if freeRight - freeLeft <= screenWidth * narrowest then return 0.5 end
-    return (freeLeft + freeRight) / 2 / screenWidth
+    return best
 end
 
 -- Puts the middle of a window at a place, in units.
@@ -375,7 +383,7 @@ end
 function windows.update()
     readKeys()
     if canvas then followScreen() end
-    eye.centre(windows.isOpen and middleOfFree() or 0.5)
+    eye.centre(not windows.isOpen and 0.5 or placeForHer() or eye.freeMiddle)           -- where nothing shows her, the view stays as it is
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then

@@ -62,7 +62,7 @@ public sealed unsafe partial class CommandList {
     void BindAll(GlContext context, in DrawCommand draw, ShaderProgram program, in ValueSet set, (long, int) key, GpuStream.Place place) {
         UseCamera(context);
         ViewLight.Current?.Use(context);
-        context.UseProgram(program);
+        context.UseProgram(program, draws: true);
         if (key == default || context.Values != key) {
             Bind(context, set, place);
             context.Values = key;

@@ -242,7 +242,7 @@ public sealed unsafe partial class CommandList {
                     if (!buffer.Alive() || buffer.GlId == 0) { buffer = Nothing; bound = default; }
                     int bytes = bound.Bytes > 0 ? bound.Bytes : buffer.Bytes - bound.Offset;
                     if (context.IsSoftware && v.Use == ValueUse.Buffer && file.Kernels.Count == 0 && file.Texels.TryGetValue(v.Binding, out var format))
-                        context.UseTexels(v.Binding, buffer.GlId, format, bound.Offset, bytes);
+                        context.UseTexels(v.Binding, buffer.GlId, format, bound.Offset, bytes < buffer.Bytes ? bytes : 0);
                     else if (v.Use == ValueUse.Buffer) context.UseStorage(v.Binding, buffer.GlId, bound.Offset, bytes);
                     else context.UseConstants(v.Binding, buffer.GlId, bound.Offset, Math.Min(bytes, context.ConstantBytes));
                     break;

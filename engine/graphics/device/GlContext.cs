@@ -148,11 +148,14 @@ internal sealed unsafe partial class GlContext {
 
     // ---- what is bound ----
 
-    public void UseProgram(ShaderProgram next) {
+    public void UseProgram(ShaderProgram next, bool draws = false) {
         next.LastFrame = Time.Frame;
         if (!next.IsAwake) Awake.Add(next);
-        if (program != next.Id) Gl.UseProgram(program = next.Id);
+        if (program == next.Id) return;
+        if (IsSoftware && draws) (filters ??= new(Gl)).Reset(ref vertexArray);
+        Gl.UseProgram(program = next.Id);
     }
+    EvenFilters? filters;
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
     public void UseTarget(uint framebuffer) {

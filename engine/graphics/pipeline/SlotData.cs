@@ -117,7 +117,9 @@ internal sealed unsafe class SlotData : InstanceData {
         if (isNew || generation != GlContext.Generation) {
             if (buffer != 0 && generation == GlContext.Generation) { context.ForgetBuffer(buffer); gl.DeleteBuffer(buffer); }
             buffer = gl.CreateBuffer();
-            gl.NamedBufferStorage(buffer, (nuint)(room * columns.Count * sizeof(UInt4)), values, BufferStorageMask.DynamicStorageBit);
+            int bytes = room * columns.Count * sizeof(UInt4);
+            gl.NamedBufferStorage(buffer, BufferTexels.Room(bytes), null, BufferStorageMask.DynamicStorageBit);
+            gl.NamedBufferSubData(buffer, 0, (nuint)bytes, values);
             (isNew, generation) = (false, GlContext.Generation);
             AddressesChanged();
             ((Mixed)WithMaterials).Change();

@@ -12,6 +12,17 @@ internal static partial class BufferTexels {
     /// <summary>The texture unit of the buffer with binding 0.</summary>
     public const int FirstUnit = 40;
 
+    /// <summary>
+    /// How many bytes a buffer gets that is to have room for so many. Once it has a size of another kind, the driver translates all programs anew that
+    /// read it, which takes seconds: a power of two is one kind, and a size without any of the bits from 256 to 32,768 is another. So no buffer has either.
+    /// </summary>
+    public static nuint Room(long bytes) {
+        long room = (bytes + 15) / 16 * 16;
+        if ((room & 0xFF00) == 0) room += 256;
+        if (BitOperations.IsPow2(room)) room += 16;
+        return (nuint)room;
+    }
+
     [GeneratedRegex(@"layout\(std430, binding = (\d+)\)\s*readonly buffer (\w+)\s*\{\s*(vec4|uvec4|uvec2|uint) (\w+)\[\];\s*\};")]
     private static partial Regex Block { get; }
 
