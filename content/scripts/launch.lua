@@ -60,8 +60,9 @@ local function lead(delta)
     local right, ahead = keys.way()
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)       -- a stone: meanwhile she stands
     if isAiming then right, ahead = 0, 0 end
-    -- Before she takes her step: in a long frame that leads her past whoever is greeted.
+    -- The key comes before her step, which in a long frame would lead her past whoever is greeted.
     if not isAiming and keys.went "Use" and not things.isMute then things.use() end
+    if eye.isHeld() then return hero.move(delta, 0, 0, false, false) end        -- she has just found something, and comes to rest
     local yaw = math.rad(eye.yawOfWay(right, ahead))
     local sin, cos = math.sin(yaw), math.cos(yaw)
     local keyX, keyZ = right * cos + ahead * sin, ahead * cos - right * sin     -- where the keys lead her in the world
@@ -212,7 +213,7 @@ local parts <const> = {
 function menu.onStart()
     isPlaying = true
     menu.leaveTitle()
-    if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- not where the title shows her: dark until all there can be seen
+    if hero.titlePlace then arrival.cut(eye.turnFree) else eye.turnFree() end        -- not where the title shows her: dark until all there can be seen
     if arrival.isDue() then playScene(lessons.begin) else lessons.begin() end
 end
 

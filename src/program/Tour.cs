@@ -429,7 +429,7 @@ sealed class Tour(string folder) {
     }
 
     static void OpenMenu() {
-        if (!App.Device.IsPhone && Is("require('bay.eye').isListening")) Press(Key.Escape);          // that ends a talk first
+        if (!App.Device.IsPhone && Is("require('bay.eye').looksOn")) Press(Key.Escape);          // that ends a talk first
         OpenOverStill(static () => { if (App.Device.IsPhone) Click("Menu"); else Press(Key.Escape); });
     }
 

@@ -227,11 +227,11 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("snow.isSnow and snow.snowGenerated >= 0.5"), "the snow has gone afterwards");
         Do("hero.stand(2.2, 1.33, -14, 0) eye.turnTo(0)");
         SoonRests();
-        Do("eye.listen(true)");
+        Do("eye.lookOn(true)");
         App.RunFrames(1);
         Assert.True(App.RunUntil(static () => !TapsBoat()), "the sign can be clicked in a talk");
         Holds("not coast.isAway()", "#ways.points() == 0");
-        Do("eye.listen(false)");
+        Do("eye.lookOn(false)");
         Assert.True(App.RunUntil(TapsBoat), "the sign is gone after a talk");
         Holds("not coast.isAway()");                    // she can still think better of it
         Until("menu.page == 'places'", "somebody asks her where to");
@@ -248,7 +248,7 @@ public sealed class EveningTests : IDisposable {
         Until("standBeside('lamplighter', 20) or standBeside('lamplighter', 110) or standBeside('lamplighter', 200) or standBeside('lamplighter', 290)");
         Do("evening.places.lamplighter.body:use()");
         Holds("evening.isLit 'lamplighter'", "not folk.of.lamplighter.burns");
-        Until("eye.isListening", "she listens to him");
+        Until("eye.looksOn", "she listens to him");
         Do("evening.places.lamplighter.body:use()");    // another greeting doesn't come before the light, and nothing ends that
         Until("eye.isElsewhere() and not partings.canLeave()", "she sees the lantern, and the key says goodbye to nobody");
         Do("eye.goOn()");
@@ -272,13 +272,13 @@ public sealed class EveningTests : IDisposable {
         Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.places.lamplighter.body:use()");
         Soon("eye.isElsewhere()", "she sees the lantern");
         Soon("not eye.isElsewhere()", "it burns");
-        Holds("eye.isListening", "hero.partner == evening.places.lamplighter");
+        Holds("eye.looksOn", "hero.partner == evening.places.lamplighter");
         Do("partings.endTalk()");
 
         // On another evening nobody shows her a dark one.
         Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
         Until("not coast.isAway()");
-        Holds("not evening.isLit 'lamplighter'", "not evening.owesLight()", "not eye.isListening");
+        Holds("not evening.isLit 'lamplighter'", "not evening.owesLight()", "not eye.looksOn");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -339,7 +339,7 @@ public sealed class EveningTests : IDisposable {
         Holds("evening.places.friend.body.plate:name() == 'Finn'", "math.abs(evening.places.friend.x - folk.of.friend.lastSeen[1].x) < 0.1");
         Holds("#evening.wants() == 0");
         Do("evening.places.friend.body:use()");
-        Until("eye.isListening");
+        Until("eye.looksOn");
         Holds("evening.wants()[1] == folk.of.friend");
 
         // The key that greets ends the talk, too, whatever lies beside her; only then it is for that.
@@ -350,7 +350,7 @@ public sealed class EveningTests : IDisposable {
             """);
         Until("lamp.isNear");
         Press(Key.E);
-        Holds("not eye.isListening", "lamp.uses == 0");
+        Holds("not eye.looksOn", "lamp.uses == 0");
         Assert.True(App.RunUntil(static () => {
             Press(Key.E);
             return Is("lamp.uses == 1");
@@ -358,7 +358,7 @@ public sealed class EveningTests : IDisposable {
         Do("things.remove(lamp)");
         TalkWith("friend");
         Press(Key.Escape);
-        Holds("not eye.isListening", "not menu.isOpen");
+        Holds("not eye.looksOn", "not menu.isOpen");
         Press(Key.Escape);
         Holds("menu.isOpen");
         Press(Key.Escape);
@@ -368,7 +368,7 @@ public sealed class EveningTests : IDisposable {
         TalkWith("friend");
         Press(Key.E);
         Do("evening.places.friend.body:use()");
-        Holds("not eye.isListening");
+        Holds("not eye.looksOn");
         TalkWith("friend");
 
         // While he speaks it means him, also when the view is hers again.
@@ -387,7 +387,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Until("evening.places.friend ~= nil");
         Do($"assert(hero.stand({EastOfTheStools}, 270)) assert(sight.visit(function() return evening.places.friend end))");
-        Waiting.Until(static () => Is("eye.isListening"), static () => App.RunFrames(1, 0.5f), "she has come to him");
+        Waiting.Until(static () => Is("eye.looksOn"), static () => App.RunFrames(1, 0.5f), "she has come to him");
         const string far = "((evening.places.friend.x - hero.x) ^ 2 + (evening.places.friend.z - hero.z) ^ 2) ^ 0.5";
         Assert.InRange(Convert.ToDouble(Ask(far)[0]), 1.1, 2.5);
         Do($"hero.stand({BesideTheStools}, 90) hero.move(0.03, 0.01, 0, false, false, false)");
@@ -407,7 +407,7 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(1, 2);
         SimulatedInput.Release(Key.E);
         App.RunFrames(20, 0.05f);
-        Holds("hero.speed == 0", "eye.isListening", "partings.isSpeaking(evening.places.friend.body)");
+        Holds("hero.speed == 0", "eye.looksOn", "partings.isSpeaking(evening.places.friend.body)");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -479,7 +479,7 @@ public sealed class EveningTests : IDisposable {
             Soon("eye.isFollowing()");
             Do($"moments.listen(place, 5, folk.of.{who}.light:toWorld {{ 0.9, 2.35, 0 }}, true)");
             SoonRests();
-            Holds("eye.isListening");
+            Holds("eye.looksOn");
             Assert.True(Camera.Main!.Transform.Position.Y < Hero.Y + 4.5f, $"with the {who} from {Camera.Main!.Transform.Position}");
             Do("eye.comeBack(0)");
         }
@@ -567,7 +567,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Enumerable.Range(0, 36).Any(i => IsNamed(i * 30)), "her name is nowhere");       // somebody may stand before her, until she walks on
         object?[] name = Do("return nameAt()");
         SimulatedInput.Click(Convert.ToSingle(name[0]), Convert.ToSingle(name[1]));
-        Soon("eye.isListening", "they talk");
+        Soon("eye.looksOn", "they talk");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -606,7 +606,7 @@ public sealed class EveningTests : IDisposable {
 
     /// <summary>From where she stands, as the key does.</summary>
     /// <summary>She greets him until they talk: just after a talk he takes that for its end.</summary>
-    static void TalkWith(string who) => Waiting.Until(static () => Is("eye.isListening"), () => {
+    static void TalkWith(string who) => Waiting.Until(static () => Is("eye.looksOn"), () => {
         Do($"evening.places.{who}.body:use()");
         App.RunFrames(1);
     }, $"she talks with the {who}");
@@ -639,7 +639,7 @@ public sealed class EveningTests : IDisposable {
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
             Put($"folk.of.{who}.lies");
             PickUp(who);
-            Holds("eye.isListening");
+            Holds("eye.looksOn");
             if (StaysHidden(static () => IsHidden(Hero))) hidden.Add($"what the {who} misses");
             Soon("eye.isHers()", "the camera is behind her again");
         }

@@ -133,6 +133,7 @@ public class HostTests : EngineTest {
             local function scene() Heard = Heard .. 's' end
             LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = scene, scene
             function Update() LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = scene, scene end
+            function Close() LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = nil, nil end
             """;
         LanguageMain.OnGameMainSetLanguage = null;
         Run("""

@@ -99,7 +99,7 @@ local function placePlate()
     if ui.phone then
         local wide = plate.canvas.transform.size.x
         local room = math.max(0, wide - plate.transform.size.x) / 2             -- to each side of the words
-        x = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))
+        x = math.max(-room, math.min(room, (windows.freeMiddle() - 0.5) * wide))
     end
     plate.transform.anchoredPosition = { x, 48 + 80 * lifted }
 end

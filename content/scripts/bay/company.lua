@@ -55,7 +55,7 @@ end
 local function isAnybodyTakenForHer(eye, yaw, arrives)
     local lens, pastShoulder = lensesBehindHer(eye, yaw)
     for _, other in ipairs(hero.others) do
-        if figure.isBefore(other, lens) then return true end
+        if figure.hidesShown(other, lens) then return true end
         if arrives and isBehindHer(other, pastShoulder) then return true end
     end
     return false
@@ -77,7 +77,7 @@ local edgeOfPicture <const> = 32                        -- degrees from its midd
 
 local function isOneBehindOther(eye, yaw, partner)
     local lens, pastShoulder = lensesBehindHer(eye, yaw)
-    return figure.isBefore(partner, lens) or isBehindHer(partner, pastShoulder) or isNearer(partner, lens)
+    return figure.hidesShown(partner, lens) or isBehindHer(partner, pastShoulder) or isNearer(partner, lens)
 end
 
 -- The sum of "counts" for a view that has come round by so many degrees.
@@ -91,7 +91,8 @@ local function faults(eye, turn, partner)
     if fades.isCovered(lens, partner) then sum = sum + counts.him end
     if isOneBehindOther(eye, eye.yaw + turn, partner) then sum = sum + counts.behind end
     for _, other in ipairs(hero.others) do
-        if other ~= partner and (figure.isBetween(other, lens, hero) or figure.isBetween(other, lens, partner)) then sum = sum + counts.other end
+        local isOnLevel = math.abs(other.y - hero.y) < 1.6          -- metres; else he is on another storey
+        if other ~= partner and isOnLevel and (figure.isBetween(other, lens, hero) or figure.isBetween(other, lens, partner)) then sum = sum + counts.other end
     end
     local offMiddle = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))         -- where he is seen, in degrees
     if math.abs(offMiddle) > edgeOfPicture then sum = sum + counts.outside end

@@ -299,7 +299,7 @@ end
 -- Hides the pictures of those who still wait for a body right before the camera, or before somebody whom the player is to see.
 function crowd:clear(eye)
     for _, person in ipairs(self.pictured) do
-        hidePicture(person, distance.isWithin(person, eye, noPictureWithin) or figure.isBefore(person, eye))
+        hidePicture(person, distance.isWithin(person, eye, noPictureWithin) or figure.hidesShown(person, eye))
     end
 end
 

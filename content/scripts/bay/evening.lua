@@ -65,7 +65,7 @@ local secondsShown <const> = 2.6                        -- in which she holds up
 
 -- The camera comes round to her, and she holds up a thing, or does something else with it: the name of an animation.
 local function hold(key, act)
-    local besideCamera = moments.meet(secondsShown)
+    local besideCamera = moments.showFind(secondsShown)
     hero.wave(besideCamera, secondsShown, act)
     finds.hold(key, secondsShown + 0.4)                 -- until her arm is down
 end
@@ -483,9 +483,9 @@ function evening.update(delta, leads)
     elseif unlit and moments.awaitsLight() then
         showLantern(unlit, true, true)
         unlit = nil
-    elseif unlit and leads and not eye.isListening then -- the talk is over: the camera goes to his lantern, however far she is from it
+    elseif unlit and leads and not eye.looksOn then -- the talk is over: the camera goes to his lantern, however far she is from it
         if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end         -- behind a window nobody would see it
-    elseif lastThanked and leads and not eye.isListening and not speaks(lastThanked) then
+    elseif lastThanked and leads and not eye.looksOn and not speaks(lastThanked) then
         lastThanked = nil
         evening.onLast()
     end

@@ -15,18 +15,18 @@ local lensAt <const> = view.lensAt
 local headHeight <const> = view.headHeight
 local enoughRoom <const> = view.enoughRoom
 
--- Other files only read these fields. To change them they call "eye.turnTo", "eye.hold", "eye.lookPast" or "eye.centre".
+-- Other files only read these fields. To change them they call "eye.turnTo", "eye.hold", "eye.lookPast" or "eye.showAt".
 local eye = {
     yaw = -6, pitch = 4,                                -- degrees, as the player wants it
     away = 5.2,                                         -- metres from her
     aside = 0,                                          -- metres to the right of her that the camera looks past her
-    freeMiddle = 0.5,                                   -- where she is seen beside open windows, from 0 on the left of the picture to 1
+    seenAt = 0.5,                                       -- where she is seen beside open windows, from 0 on the left of the picture to 1
     untouched = 0,                                      -- seconds since the player has turned the view
     turned = 0,                                         -- degrees of the last turns by the player, below 0 to the left
     turnedInAll = 0,                                    -- degrees of all turns by the player, to either side
-    isListening = false,                                -- a moment leads the camera, or "eye.hold" does: she only looks on
+    looksOn = false,                                    -- a moment leads the camera, or "eye.hold" does: she only looks on
     light = nil,                                        -- the place of a lantern that belongs in the picture of this moment
-    shown = { away = 5.2, aside = 0, freeMiddle = 0.5 },        -- what is looked at in this frame, and from where: x, y, z, yaw and pitch, too
+    shown = { away = 5.2, aside = 0, seenAt = 0.5 },        -- what is looked at in this frame, and from where: x, y, z, yaw and pitch, too
 }
 local shown <const> = eye.shown
 local followingCamera <const> = 1                       -- the cameras by their numbers, as "town.scene" has them
@@ -37,7 +37,7 @@ local frameOfLead                                       -- the frame in which "l
 local nextPicture, secondsToIt                          -- the picture to which the camera goes in the frame after "frameOfLead", and in how many seconds
 local secondsUntilHers = 0                              -- until the camera is behind her again, after a moment
 local flight                                            -- the picture from which the camera is on its way to another; nil when it is there
-local titled                                            -- "hero.titled" of the last frame
+local titlePlace                                        -- "hero.titlePlace" of the last frame
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
 local looksUp = false                                   -- the camera looks up since she got out there
 local usualPitch <const> = eye.pitch
@@ -100,7 +100,7 @@ end
 function eye.search(place) rest.search(eye, place) end
 
 -- Turns the view when she begins, gets out somewhere or has spoken with a partner, so that nobody else is taken for her.
-function eye.greet(partner) eye.yaw = company.freeSide(eye, arrives, partner) end
+function eye.turnFree(partner) eye.yaw = company.freeSide(eye, arrives, partner) end
 
 -- She gets out somewhere. IsView: until she walks, the camera looks past her shoulder at what is there.
 function eye.arrive(pitch, isView)
@@ -108,7 +108,7 @@ function eye.arrive(pitch, isView)
     eye.aside = isView and 0.9 or 0
     arrives = true
     looksUp = pitch < usualPitch
-    eye.greet()
+    eye.turnFree()
 end
 
 -- ---- what others want ----
@@ -119,11 +119,11 @@ function eye.turnTo(yaw, pitch, away) eye.yaw, eye.pitch, eye.away = yaw or eye.
 -- Past her shoulder, so many metres beside it; 0: from behind her.
 function eye.lookPast(metres) eye.aside = metres end
 
--- While windows cover a part of the picture, she is seen beside them. FreeMiddle: where, from 0 on the left to 1.
-function eye.centre(freeMiddle) eye.freeMiddle = freeMiddle end
+-- While windows cover a part of the picture, she is seen beside them: at a place from 0 on the left to 1.
+function eye.showAt(place) eye.seenAt = place end
 
 -- She listens to somebody, or only looks on: signs and hints give way, and so does whoever covers her.
-function eye.listen(isListening) eye.isListening = isListening end
+function eye.lookOn(looksOn) eye.looksOn = looksOn end
 
 -- Another view than the player's, at once and until it is let go. She only looks on meanwhile.
 --     eye.hold { yaw = 200, pitch = 5, away = 3.5, aside = -0.3 }
@@ -133,13 +133,13 @@ function eye.hold(wanted)
     eye.turnTo(wanted.yaw, wanted.pitch, wanted.away)
     eye.lookPast(wanted.aside or 0)
     eye.cut()
-    eye.listen(true)
+    eye.lookOn(true)
 end
 
 function eye.letGo()
     eye.turnTo(playersView.yaw, playersView.pitch, playersView.away)
     eye.lookPast(0)
-    eye.listen(false)
+    eye.lookOn(false)
 end
 
 -- ---- from one picture to the next ----
@@ -233,7 +233,7 @@ function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive(
 function eye.lead(moment, seconds, picture)
     fades.restore()
     leader = moment
-    eye.isListening = moment ~= nil
+    eye.looksOn = moment ~= nil
     frameOfLead = Time.frame
     nextPicture, secondsToIt = picture, seconds
     eye.light = moment and moment.light
@@ -244,7 +244,7 @@ end
 -- The player leads the camera again: it comes back to her in so many seconds.
 function eye.comeBack(seconds)
     figure.keepSeen(hero)
-    if hero.partner and hero.speed <= 0.5 then eye.greet(hero.partner) end
+    if hero.partner and hero.speed <= 0.5 then eye.turnFree(hero.partner) end
     secondsUntilHers = seconds
     eye.lead(nil, seconds, { x = hero.x, y = hero.y + headHeight, z = hero.z, yaw = eye.yaw, pitch = eye.pitch, away = eye.away })
 end
@@ -280,13 +280,11 @@ local function followLeap()
     lastX, lastZ = hero.x, hero.z
     if isLeap and leader then leader:leave()
     elseif isLeap and flight then eye.comeBack(0) end
-    local isStiff = usualDamping ~= nil
-    if isLeap == isStiff then return end
     local body = cameras:GetLuaVirtualCameraBody()
-    if isLeap then
+    if isLeap and not usualDamping then
         usualDamping = body.damping
         body.damping = Vector3(0, 0, 0)
-    else
+    elseif usualDamping and not isLeap then
         body.damping = usualDamping
         usualDamping = nil
     end
@@ -294,7 +292,7 @@ end
 
 -- The camera is at once where the player wants it, without a way there. If it is still on its way back from a moment, that way ends.
 function eye.cut()
-    lastX = math.huge                                   -- as after a leap
+    lastX = math.huge                                   -- "followLeap" takes this for a leap: no damping, and a moment ends
     if not leader then
         flight, nextPicture, secondsUntilHers = nil, nil, 0
         lookAtHer()
@@ -324,31 +322,35 @@ local function approach(value, wanted, part)
     return math.abs(wanted - value) < 0.001 and wanted or value
 end
 
-local nextMiddle = eye.freeMiddle                       -- on its way to where she is to be seen beside windows; the picture follows it
+local nextPlace = eye.seenAt                            -- glides to where she is to be seen beside windows; the picture glides after it
 
 -- Brings her beside the windows, so that the picture begins to move as softly as it comes to rest. However long a frame is, only a part of the way counts
 -- in it: else the picture would leap.
 local function makeRoom(delta, wanted)
     local part = math.min(0.3, delta * 6)
-    nextMiddle = approach(nextMiddle, wanted, part)
-    shown.freeMiddle = approach(shown.freeMiddle, nextMiddle, part)
+    nextPlace = approach(nextPlace, wanted, part)
+    shown.seenAt = approach(shown.seenAt, nextPlace, part)
 end
+
+local risenFully <const> = 40                           -- degrees from which on the camera looks past her as far as it may
+local degreesWider <const> = 10                         -- by which the picture is wider then
+local mostDegreesPast <const> = 13                      -- from her head up to the middle of the picture
 
 -- From above the camera looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
 -- Risen: degrees, as "height.rise" gives them.
 local function setCamera(yaw, pitch, risen)
-    local part = math.max(0, math.min(1, risen / 40))   -- how much the camera looks past her, from 0 to 1
+    local part = math.max(0, math.min(1, risen / risenFully))         -- how much the camera looks past her, from 0 to 1
     local down = math.rad(pitch + risen)
-    local halfPicture = math.rad((view.fieldOfView + 10 * part) / 2)     -- radians from the middle of the picture to its upper edge
+    local halfPicture = math.rad((view.fieldOfView + degreesWider * part) / 2)     -- radians from the middle of the picture to its upper edge
     local toFeet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))      -- radians from her head to her feet
     local mostPast = halfPicture - toFeet - math.rad(5) -- with her head so far below the middle, her feet are 5 degrees inside the picture
-    local past = math.max(0, math.min(math.rad(13 * part), mostPast))   -- radians from her head up to the middle of the picture
+    local past = math.max(0, math.min(math.rad(mostDegreesPast * part), mostPast))          -- radians from her head up to the middle of the picture
     local headInPicture = 0.5 - math.tan(past) / math.tan(halfPicture) / 2      -- from 0 at its lower edge to 1 at the upper one
-    local beside = view.turnPast(halfPicture, shown.freeMiddle)          -- degrees that the camera looks beside her, for the sake of windows
+    local beside = view.turnPast(halfPicture, shown.seenAt)          -- degrees that the camera looks beside her, for the sake of windows
     local pov = cameras:GetLuaVirtualCameraPOV()
     pov.yaw, pov.pitch = yaw + beside, pitch + risen - math.deg(past)
     cameras:SetLuaVirtualCameraFov(math.deg(halfPicture) * 2)
-    cameras:SetLuaVCFramingTransposerScreenOffset(shown.freeMiddle, headInPicture)
+    cameras:SetLuaVCFramingTransposerScreenOffset(shown.seenAt, headInPicture)
     cameras:SetLuaVirtualCameraDistance(shown.away * math.cos(past) * math.cos(math.rad(beside)))       -- counted straight ahead
     cameras:SetLuaVirtualCameraPosOffset(shown.aside, 0, 0)
 end
@@ -361,7 +363,7 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     local aside
     yaw, aside = walls.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)      -- nil: in a moment no wall counts
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
-    makeRoom(delta, isHers and eye.freeMiddle or 0.5)
+    makeRoom(delta, isHers and eye.seenAt or 0.5)
     local angle = math.rad(yaw)
     local target = Vector3(x + shown.aside * math.cos(angle), y, z - shown.aside * math.sin(angle))
     local risen, room = height.rise(delta, target, yaw, pitch, away, isHers)
@@ -387,9 +389,9 @@ end
 -- shows the town, whichever way she looks.
 -- Where she has just got out the view stays until she walks, and from then on it no longer looks up.
 local function settleView(delta)
-    if hero.titled ~= titled then
-        titled = hero.titled
-        if titled and hero.hasLeft(10) then eye.yaw = hero.face end
+    if hero.titlePlace ~= titlePlace then
+        titlePlace = hero.titlePlace
+        if titlePlace and hero.hasLeft(10) then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then
         arrives = false
@@ -401,9 +403,9 @@ local function settleView(delta)
     end
 end
 
--- From the title the camera flies to the figure that is seen there, or cuts to her when she really is elsewhere: "hero.titled".
+-- From the title the camera flies to the figure that is seen there, or cuts to her when she really is elsewhere: "hero.titlePlace".
 local function showHer()
-    cameras:ResetDefaultBlend(hero.titled and BlendStyle.cut or BlendStyle.easeInOut)
+    cameras:ResetDefaultBlend(hero.titlePlace and BlendStyle.cut or BlendStyle.easeInOut)
     hero.leaveTitle()
     cameras:LiveVirtualCamera(followingCamera)
 end

@@ -8,7 +8,7 @@
 local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
 local figure = {
-    byJobs = false,                                     -- whether jobs move the bones of new figures, all at the same time: "launch" sets it
+    byJobs = false,                                     -- whether worker threads move the bones of new figures, all at the same time: "launch" sets it
 }
 figure.__index = figure
 
@@ -89,7 +89,7 @@ function figure:embody()
     self.visual, self.treads = nil, nil
     self.bodyNumber = (self.bodyNumber or 0) + 1        -- answers for a body with another number come too late
     local number = self.bodyNumber
-    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")          -- "dots": moved by jobs
+    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")          -- moved by worker threads
     self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, body, function(id)
         if number == self.bodyNumber then self:arrive(id) end
     end, self.transform, false)
@@ -229,7 +229,7 @@ local longestWayToHer <const> = 5.2                     -- metres of that way th
 -- But somebody who is hardly nearer to the camera than she stays:
 local asNearAsShe <const> = 0.3                         -- metres by which he may be nearer
 local alwaysFillsWithin <const> = 1.3                   -- metres from the camera within which he vanishes all the same
--- So does whoever hides her:
+-- Whoever hides her vanishes, too:
 local besideSight <const> = 0.4                         -- metres to each side of the line of sight within which he hides her
 local besideMount <const> = 0.8                         -- metres as well, for somebody who rides: his mount reaches farther
 local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody vanishes
@@ -277,7 +277,7 @@ local function isAmong(somebody, lens, first, second)
 end
 
 -- Whether somebody hides one of those whom the player is to see from the camera, and isn't one of them. Margin: as in figure.isBetween.
-function figure.isBefore(somebody, lens, margin)
+function figure.hidesShown(somebody, lens, margin)
     if somebody == shown[1] or somebody == shown[2] then return false end
     lens = shown.viewpoint or lens
     for _, other in ipairs(shown) do
@@ -356,7 +356,7 @@ end
 -- Whether somebody fills the picture, or stands among those who are looked at in a moment. Margin: metres by which he has to be farther off.
 local function isTooClose(place, lens, margin)
     local viewpoint = shown.viewpoint
-    local nearest = viewpoint and fillsWithin or nearestAllowed(lens) + margin
+    local nearest = (viewpoint and fillsWithin or nearestAllowed(lens)) + margin
     local isOnLevel = math.abs(lens.y - 1 - place.y) < 1.6              -- with feet about a metre below the camera
     if isOnLevel and distance.isWithin(place, lens, nearest) then return true end
     return viewpoint ~= nil and figure.disturbs(place, viewpoint, shown[1], shown[2], margin + (shown.alone or 0))
@@ -373,8 +373,8 @@ local function updatePlate(self, place, lens)
 end
 
 -- Notes whether it is in the way of the camera. "isInWay": it fills the picture, or hides somebody whom the player is to see.
--- "secondsFree": since it was in the way last, as "findAlpha" counts them; nil if it wasn't yet.
-local function noteInWay(self, place, lens, fadesForHer)
+-- "secondsFree": since it was in the way last; nil if it wasn't yet.
+local function noteInWay(self, delta, place, lens, fadesForHer)
     local isLookedAt = place == shown[1] or place == shown[2] or place == shown.beside
     if shown.viewpoint and isLookedAt then              -- the camera may pass right by him on its way to the viewpoint
         self.isInWay = false
@@ -383,22 +383,20 @@ local function noteInWay(self, place, lens, fadesForHer)
     end
     local wasInWay = self.secondsFree and self.secondsFree < secondsUntilBack            -- in the last frame, or shortly before
     local margin = wasInWay and metresUntilBack or 0
-    self.isInWay = isTooClose(place, lens, margin) or (fadesForHer and figure.isBefore(place, lens, margin))
+    self.isInWay = isTooClose(place, lens, margin) or (fadesForHer and figure.hidesShown(place, lens, margin))
+    self.secondsFree = self.isInWay and 0 or (self.secondsFree or secondsUntilBack) + delta
 end
 
 -- Which alpha it is to have. Nobody stays half seen: he would be a ghost of dots, and still cover whoever is behind him.
-local function findAlpha(self, delta)
-    self.secondsFree = self.isInWay and 0 or (self.secondsFree or secondsUntilBack) + delta
-    return self.secondsFree < secondsUntilBack and 0 or 1
-end
+local function findAlpha(self) return self.secondsFree and self.secondsFree < secondsUntilBack and 0 or 1 end
 
 -- To be called in each frame in which it may be in the way of the camera. It vanishes when it fills the picture, or hides somebody whom the player is to
--- see. Place: where it stands. FadesForHer: whether it vanishes for that, too.
+-- see. Place: where it stands. FadesForHer: false if it vanishes only when it fills the picture.
 function figure:giveWay(delta, place, lens, fadesForHer)
     yielding[self] = true
     self.place, self.fadesForHer = place, fadesForHer
-    noteInWay(self, place, lens, fadesForHer)
-    local wanted = findAlpha(self, delta)
+    noteInWay(self, delta, place, lens, fadesForHer)
+    local wanted = findAlpha(self)
     if self.alpha ~= wanted then
         local step = delta * alphaASecond
         if step > coarseStep then step = 1 end

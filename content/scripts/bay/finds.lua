@@ -2,7 +2,7 @@
 --     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            a picture of anything out of ui/things.txt, 0.5 metres wide, that stands there
 --     finds.show("Cup#A8C8F0", x, y, z, 0.5, Vector3(0, 1, 0))          it lies flat, and looks that way
 --     finds.hide(picture)
---     finds.build("Cup#A8C8F0", node)   what somebody misses is solid, out of "people/found"
+--     finds.build("Cup#A8C8F0", node)   makes a solid one, out of "people/found", below a node
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
 local bag, sight, figure, windows = require "bay.bag", require "bay.sight", require "bay.figure", require "bay.windows"
@@ -23,7 +23,7 @@ function finds.show(key, x, y, z, wide, up)
     object.transform.position = { x, y, z }
     if up then object.transform.forward = up end
     local picture = object:add(DropObjRender)
-    local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
+    local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"                   -- from 00 to FF
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
     local isDrawn = RD_Utils.RegisterExtraRender(picture)       -- false while there is no room for one more
     shown[picture] = { x = x, y = y, z = z, isDrawn = isDrawn }
@@ -42,7 +42,7 @@ local function choosePictures()
     for picture, place in pairs(shown) do
         local squared = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2         -- how far it is, in metres squared
         local canHideHer = place.y - hero.y > metresUp and squared < hidesWithin ^ 2
-        local isWanted = squared <= seenWithin ^ 2 and not (canHideHer and figure.isBefore(place, lens))
+        local isWanted = squared <= seenWithin ^ 2 and not (canHideHer and figure.hidesShown(place, lens))
         if isWanted and not place.isDrawn then place.isDrawn = RD_Utils.RegisterExtraRender(picture)
         elseif place.isDrawn and not isWanted then place.isDrawn = not RD_Utils.UnRegisterExtraRender(picture) end
     end
@@ -67,7 +67,7 @@ function finds.build(key, parent)
 end
 
 function finds.hold(key, seconds)
-    if held then held:destroy() end
+    if held and held:alive() then held:destroy() end
     local grip = hero.figure:grip()
     held = finds.build(key, grip or hero.transform)
     secondsLeft, hasStopped = seconds, false
@@ -76,6 +76,10 @@ end
 
 -- Keeps what she holds up upright, however she moves her hand, and takes it away after its time or when she walks on.
 local function carry(delta)
+    if not held:alive() then                            -- another skin has taken it along, with her hand
+        held = nil
+        return
+    end
     hasStopped = hasStopped or hero.speed <= 0.5
     secondsLeft = secondsLeft - delta
     held.transform.eulerAngles = { 0, hero.face, leans[held.name:match "^%a+"] or 0 }
@@ -122,7 +126,7 @@ end
 -- A heap lies in a spiral round its place:
 local nearestToPlace <const> = 6                        -- metres from the place to the first thing
 local radiansToNext <const> = 2.4                       -- round the place, from one thing to the next
-local metresToNext <const> = 2.4                        -- so much farther from the place lies the next thing, if the heap reaches 60 metres far
+local partToNext <const> = 0.04                         -- of the way to the heap's edge: so much farther from the place lies the next thing
 local mostRounds <const> = 20                           -- after so many rounds the rest of a heap is given up
 
 -- One round: lays things along the spiral, wherever one can stand. Where such ground is rare or not there yet, later rounds lay the rest.
@@ -136,7 +140,7 @@ local function layOut(heap)
         local isLaid = TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high)
         if isLaid then heap.count = heap.count - 1 end
         heap.angle = heap.angle + radiansToNext
-        away = away + metresToNext * heap.far / 60
+        away = away + heap.far * partToNext
     end
     if heap.round == mostRounds and heap.count > 0 then
         local says = "people/finds.txt:%d: round \"%s\" there is no room for %d of these"

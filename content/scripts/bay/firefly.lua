@@ -87,8 +87,8 @@ end
 function firefly.update(delta)
     glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
     frame = frame + 1
-    if isBehind ~= eye.isListening or frame % framesBetweenLooks == 0 then
-        isBehind = eye.isListening
+    if isBehind ~= eye.looksOn or frame % framesBetweenLooks == 0 then
+        isBehind = eye.looksOn
         local best = findPerch()
         if best ~= perch then
             perch = best

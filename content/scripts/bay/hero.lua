@@ -22,7 +22,7 @@ local hero = {
     partner = nil,                                      -- the place of whoever talks with her
     watched = nil,                                      -- the place at which she looks until she does anything else
     isAway = nil,                                       -- whether another figure plays her part
-    titled = nil,                                       -- the place where the title shows her, if she is elsewhere
+    titlePlace = nil,                                   -- the place where the title shows her, if she is elsewhere
     onPlunge = nil,                                     -- called when she falls into the sea: "launch.lua" sets it
 }
 local walkSpeed <const> = 1.5                           -- metres a second
@@ -100,7 +100,7 @@ end
 
 -- Her figure is where she is, or where the title shows it, and her shadow on the ground below her.
 local function placeFigure()
-    local at = hero.titled or hero
+    local at = hero.titlePlace or hero
     if toldPlace[1] ~= at.x or toldPlace[2] ~= at.y or toldPlace[3] ~= at.z or toldAngles[2] ~= at.face then
         toldPlace[1], toldPlace[2], toldPlace[3], toldAngles[2] = at.x, at.y, at.z, at.face
         hero.transform.position, hero.transform.eulerAngles = toldPlace, toldAngles
@@ -133,10 +133,10 @@ function hero.put(x, y, z, face)
 end
 
 -- The title goes on to show her where she is now, though she is put elsewhere meanwhile: until "hero.leaveTitle".
-function hero.stayInTitle() hero.titled = { x = hero.x, y = hero.y, z = hero.z, face = hero.face } end
+function hero.stayInTitle() hero.titlePlace = { x = hero.x, y = hero.y, z = hero.z, face = hero.face } end
 function hero.leaveTitle()
-    if not hero.titled then return end
-    hero.titled = nil
+    if not hero.titlePlace then return end
+    hero.titlePlace = nil
     placeFigure()
 end
 

@@ -81,7 +81,7 @@ function lessons.update(delta, leads)
         step = nil                                      -- the next one comes when this one has gone
     end
     if stones.isAiming then step = throwing end
-    local isTime = leads and not eye.isListening and not evening.isOver()
+    local isTime = leads and not eye.looksOn and not evening.isOver()
     local canBe = step and (not step.canBe or step.canBe())
     local isPlateFree = shown == step or group.alpha == 0
     local isSeen = isTime and canBe and isPlateFree

@@ -58,7 +58,7 @@ local function tell(why)
     if why == told then return end
     told = why
     notice.sceneObject.active = why ~= nil
-    account.setOut(staysOut[why], why == "Refused")     -- that is because of her sign-in
+    account.setOut(staysOut[why], why == "Refused")     -- the town has refused her sign-in
     things.mute(staysOut[why])                          -- the key "Use" brings her back now, and does nothing else
     if staysOut[why] then chat.leave() end              -- there that key would be a letter
     writeNotice()

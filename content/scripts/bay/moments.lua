@@ -1,7 +1,7 @@
 -- Moments in which the camera isn't behind her: it looks at her and whoever speaks with her, at what she has found, at a lantern that is lit,
 -- at the whole town.
---     moments.listen(place, seconds, light, isNew)     to somebody who speaks for so long; light: his lantern, if it is near; isNew: it is lit now
---     hero.wave(moments.meet(seconds), seconds)        at her, who holds up what she has found; gives where she has to look
+--     moments.listen(place, seconds, light, isNew)     to somebody who speaks for so long; light: his lantern, if it is near; isNew: it is to be lit now
+--     hero.wave(moments.showFind(seconds), seconds)        at her, who holds up what she has found; gives where she has to look
 --     moments.show(light, across)                      at a lantern out of the picture that is lit now
 --     moments.gaze(seconds, done)                      at the whole town, from the water; then calls done()
 -- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
@@ -26,6 +26,8 @@ local chestHeight <const> = 1.3                         -- metres over a place a
 local awayFromPerson <const> = 3.1                      -- metres from which somebody is seen from the feet on
 -- Metres: room for the camera and a free view are looked for so much higher than the camera is in the end. Up there low walls are less in the way.
 local searchedHigher <const> = 0.2
+-- Of the way to a lantern: so far the point moves towards it, and the camera away from it, to have all in the picture.
+local partToLight <const>, partFarther <const> = 0.35, 0.55
 local degreesPastCamera <const> = 25                    -- between the camera and where she looks with what she holds up
 
 -- ---- those that lead the camera ----
@@ -40,7 +42,7 @@ local degreesPastCamera <const> = 25                    -- between the camera an
 --     ahead                                    where she looks, if she holds something up
 --     light, litAfter                          the place of a lantern in the picture, and after how many seconds it may be lit
 --     isFar                                    she is no part of the picture
---     talk                                     the moment that comes back afterwards, if he still speaks
+--     talk                                     the talk that this look has interrupted: the camera comes back to it if its partner still speaks
 local moment = {}
 moment.__index = moment
 
@@ -48,10 +50,10 @@ function moment:isHeld() return self.since < self.secondsHeld end
 
 function moment:leave() eye.comeBack(0) end
 
-local latest                                            -- the moment that began last; it still leads while "hero.partner" or "eye.light" is set
+local latest                                            -- the moment that the camera was given last; it still leads while "hero.partner" or "eye.light" is set
 
 -- Lets a moment lead the camera, which comes to it in so many seconds.
-local function lead(self, seconds)
+local function giveCamera(self, seconds)
     latest = self
     local middle, places = self.middle, self.places
     figure.keepSeen(places[1], places[2], lensAt(middle, self.yaw, self.pitch, self.away), places.beside)
@@ -69,7 +71,7 @@ local function goBack(self)
     local seconds = secondsOfWords(self.talk)
     if seconds < leastSecondsOfWords or hero.speed > 0.5 then return eye.comeBack(self.isFar and 0 or secondsToGoBack) end
     self.talk.seconds = self.talk.since + seconds + 0.2
-    lead(self.talk, 0)
+    giveCamera(self.talk, 0)
 end
 
 -- A click ends a moment at once; but while a lantern is lit, only as soon as the player has seen it burn.
@@ -80,7 +82,7 @@ function moment:goOn()
     return true
 end
 
--- Moves a place to a metre from her, a little past the camera. There she looks with what she holds up: else her arm would be before her face.
+-- Moves a place to a metre from her, some degrees beside the way to the camera. There she looks with what she holds up: else her arm would be before her face.
 local function putPastCamera(place)
     local angle = math.rad(eye.shown.yaw + degreesPastCamera)
     place.x, place.z = hero.x - math.sin(angle), hero.z - math.cos(angle)
@@ -100,8 +102,7 @@ function moment:lead(delta)
     return middle.x, middle.y, middle.z, yaw, self.pitch, self.away
 end
 
--- The look at the whole town. Seconds: how many are left. EndsBelow: a click ends the look only when fewer seconds than that are left; before, nobody
--- has seen the town, and the click was meant for something else. Done: what is called at the end.
+-- The look at the whole town. Seconds: how many are left. Since: how long it lasts already. Done: what is called at the end.
 local town = { isTown = true, isFar = true }
 town.__index = town
 
@@ -110,13 +111,13 @@ function town:leave() self.seconds = 0 end
 
 function town:goOn()
     if self.seconds <= 0 then return false end
-    if self.seconds < self.endsBelow then self.seconds = 0 end
+    if self.since > secondsOfTown then self.seconds = 0 end         -- before that nobody has seen the town: the click was meant for something else
     return true
 end
 
 -- Gives no place: the picture of the title shows the town ("eye.isGazing"), and the camera behind her stays there meanwhile.
 function town:lead(delta)
-    self.seconds = self.seconds - delta
+    self.seconds, self.since = self.seconds - delta, self.since + delta
     if self.seconds > 0 then return end
     eye.lead(nil)
     self.done()
@@ -168,7 +169,7 @@ local function beginMoment(wanted)
         light = hasLight and light or nil, litAfter = litAfter,
         untilClear = 0, isFar = isFar,
     }, moment)
-    lead(begun, isFar and 0 or secondsToCome)
+    giveCamera(begun, isFar and 0 or secondsToCome)
     return true
 end
 
@@ -178,8 +179,8 @@ local function frameTalk(place, between)
     local lowest = math.min(hero.y, place.y)
     local highest = math.max(hero.y + looks.grown, place.y + place.body.height)
     local extra = highest - lowest - looks.grown        -- metres that the picture has to be higher than for one grown person
-    local top = lowest + extra * 0.8 + headHeight + searchedHigher       -- the highest that the point may be
-    local drop = extra * 0.3                            -- metres from there down to the point, if no parapet is in the way
+    local top = lowest + extra * 0.8 + headHeight + searchedHigher       -- the highest that the point may be, over a parapet
+    local drop = extra * 0.3                            -- metres from there down to the point without one: in the middle of the picture
     local overParapet = 0.5                             -- metres that the point is at least above one
     local parapet = Physics.hit(Ray(Vector3(between.x, top, between.z), Vector3(0, -1, 0)), drop + overParapet, UT_Layer.MASK_GROUND)
     if parapet then drop = math.max(0, parapet.distance - overParapet) end
@@ -203,7 +204,7 @@ function moments.listen(place, seconds, light, isNew)
     if light and isNew then
         -- From farther away, and with the point moved towards the lantern, all three may fit. The lantern counts as 0.8 metres above the point.
         local towardsLight = Vector3(light.x - between.x, 0.8, light.z - between.z)
-        local widerPoint, widerAway = point + towardsLight * 0.35, away + towardsLight:length() * 0.55
+        local widerPoint, widerAway = point + towardsLight * partToLight, away + towardsLight:length() * partFarther
         local _, _, hasLight, isClear = view.choose(widerPoint, widerAway, yaws, places, light, isNew)
         if hasLight and isClear then point, away = widerPoint, widerAway end
     end
@@ -211,7 +212,7 @@ function moments.listen(place, seconds, light, isNew)
 end
 
 -- She turns to the camera, which comes round by up to 100 degrees to look the way that the light falls: so shadows fall behind her.
-function moments.meet(seconds)
+function moments.showFind(seconds)
     local turnToLight = math.max(-100, math.min(100, bearing(eye.yaw, day.lightYaw)))
     local yaws = {}
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do yaws[number] = eye.yaw + turnToLight + turn end
@@ -236,7 +237,7 @@ function moments.show(light, across)
     local yaws = {}
     for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do yaws[number] = across + turn end
     local below = { x = light.x, y = light.y - chestHeight, z = light.z }          -- somebody there would have his chest at the light
-    local talk = latest
+    local talk = latest and latest.since > latest.seconds and latest or nil       -- not one that the player has ended
     local hasBegun = beginMoment {
         point = light, away = 5.2, yaws = yaws, places = { below }, seconds = secondsUntilLit + secondsLit,
         light = light, isNew = true, isFar = true,
@@ -250,7 +251,7 @@ function moments.awaitsLight() return eye.light ~= nil and latest.since > latest
 -- Lasts for so many seconds, or until a click. The player can't make her run meanwhile.
 function moments.gaze(seconds, done)
     figure.keepSeen(hero)
-    eye.lead(setmetatable({ seconds = seconds, endsBelow = seconds - secondsOfTown, done = done }, town))
+    eye.lead(setmetatable({ seconds = seconds, since = 0, done = done }, town))
 end
 
 return moments

@@ -8,6 +8,7 @@
 local hero, eye, figure, distance = require "bay.hero", require "bay.eye", require "bay.figure", require "bay.distance"
 
 local partings = {}
+local secondsOfOnePress <const> = 0.5                   -- after a talk has begun: whoever presses twice in that time means one greeting
 local hearsWithin <const> = 7                           -- metres: whoever goes farther hears no more of a talk
 -- What ends a parting:
 local metresGone <const> = 0.5                          -- she has gone on farther than this,
@@ -15,6 +16,7 @@ local degreesTurned <const> = 20                        -- or the player has tur
 
 local speaker                                           -- the plate of whoever has spoken to her last
 local placeOfSpeaker                                    -- where he stands
+local beganAt = 0                                       -- "Time.game" when he began
 local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
 -- The parting that goes on now, or nil. It has
 --     x, z        where she stood when the talk ended
@@ -39,6 +41,7 @@ local function isPartner(thing) return partings.hasSpoken(thing) and not thing.c
 function partings.listen(thing)
     if speaker ~= thing.plate and isAnybodySpeaking() then speaker:hush() end
     speaker, placeOfSpeaker, parting = thing.plate, thing.place, nil
+    beganAt = Time.game
 end
 
 local function beginParting(fellSilent)
@@ -54,10 +57,13 @@ function partings.endTalk()
     return eye.goOn()
 end
 
+-- The key was pressed in a talk, or a click was meant for its partner.
+function partings.press() if Time.game - beganAt >= secondsOfOnePress then partings.endTalk() end end
+
 -- A talk can be ended until the camera is back from it, also when he has fallen silent already.
 function partings.leave(thing)
     local isInTalk = isPartner(thing) and (isAnybodySpeaking() or not eye.isHers())
-    if isInTalk then partings.endTalk() end
+    if isInTalk then partings.press() end
     return isInTalk
 end
 
@@ -87,7 +93,7 @@ end
 
 -- Finds out whether the key says goodbye in this frame. IsPlaying: whether the player leads her. Thing: what the key would be for otherwise, or nil.
 function partings.offer(isPlaying, thing)
-    local isWithHim = eye.isListening or (thing ~= nil and isPartner(thing))
+    local isWithHim = eye.looksOn or (thing ~= nil and isPartner(thing))
     canLeave = isPlaying and isAnybodySpeaking() and isWithHim and not eye.isElsewhere()
 end
 

@@ -100,7 +100,7 @@ local function stepAside()
 end
 
 local function settle(delta)
-    if hasMovedOn or hero.titled or coast.isAway() then return end
+    if hasMovedOn or hero.titlePlace or coast.isAway() then return end
     hasMovedOn = hero.speed > 0.5
     if hasMovedOn or untilSettled <= 0 then return end
     stepAside()
@@ -241,7 +241,7 @@ end
 
 -- The place round which people are in sight: where she is. In the title, and while the camera shows the whole town, it is in the town, wherever she is.
 local function placeWatched()
-    if hero.titled then return hero.titled end
+    if hero.titlePlace then return hero.titlePlace end
     if eye.isGazing() and hero.hasLeft(25) then return hero.start end                   -- 25 metres from there
     return hero
 end

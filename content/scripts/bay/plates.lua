@@ -195,7 +195,7 @@ local function setQuiet(isNowQuiet)
 end
 
 function plates.update(delta)
-    local isNowQuiet = eye.isListening or windows.isOpen
+    local isNowQuiet = eye.looksOn or windows.isOpen
     if isNowQuiet ~= isQuiet then setQuiet(isNowQuiet) end
     if keptLight ~= eye.light then
         keptLight = eye.light

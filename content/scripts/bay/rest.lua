@@ -32,7 +32,7 @@ local noChange <const> = { nearer = 0, higher = 0, turn = 0 }
 local wanted = noChange                                 -- how the view is to change here,
 local nearer, higher = 0, 0                             -- and how much of that it has by now: metres and degrees
 local here <const> = { x = 0, z = 0 }                   -- where she rests
-local freeMiddle = 0.5                                  -- "eye.freeMiddle" of the last frame
+local seenAt = 0.5                                  -- "eye.seenAt" of the last frame
 local tries = 0                                         -- how often a better view was looked for here
 local untilLook = 0
 local mostTries <const> = 3
@@ -85,8 +85,8 @@ local function look(delta, eye, pitch, away, isStill)
 end
 
 function rest.settle(delta, eye, pitch, away, isStill)
-    if eye.freeMiddle ~= freeMiddle then                -- windows cover another part of the picture now
-        freeMiddle = eye.freeMiddle
+    if eye.seenAt ~= seenAt then                -- windows cover another part of the picture now
+        seenAt = eye.seenAt
         tries = 0
         if hero.watched then rest.search(eye, hero.watched) end         -- what she looks for: it is to be seen in that part, too
     end
@@ -129,7 +129,7 @@ local function faults(eye, place, turn, pitch)
     local toPlace = Vector3(place.x - lens.x, place.y + 0.3 - lens.y, place.z - lens.z)
     local sum = eye.away - room + math.abs(turn) / 90   -- one for each metre that the camera is too near, and for each quarter of a turn
     if isObstructed(lens, toPlace) then sum = sum + 3 end
-    local pastWindows = view.turnPast(view.halfPicture, eye.freeMiddle)         -- degrees
+    local pastWindows = view.turnPast(view.halfPicture, eye.seenAt)         -- degrees
     sum = sum + view.filled(lens, yaw + pastWindows, pitch, room * view.keptFree) * 10
     for _, other in ipairs(hero.others) do
         if figure.isBetween(other, lens, place) then sum = sum + 2 end

@@ -13,10 +13,10 @@ local widthOfPost <const> = 0.25                        -- metres
 local least <const> = 0.6                               -- metres: the camera never comes nearer
 local beforeWall <const> = 0.3                          -- metres between the camera and a wall
 local step <const> = 0.4                                -- metres that the camera tries to be nearer at a time
-local widthOfCypress <const> = 1.2                      -- metres from the middle of a cypress to its sides, at the most …
-local heightOfCypress <const> = 1.5                     -- … and to its top, at the least
+local halfWidthOfCypress <const> = 1.2                  -- metres from the middle of a cypress to its sides, at the most …
+local halfHeightOfCypress <const> = 1.5                 -- … and to its top, at the least
 local enoughRoom <const> = 2.2                          -- metres that show her
-local widePost <const> = 2                              -- metres; a post that is nearer to the lens covers half of the picture
+local postCoversWithin <const> = 2                      -- metres: a post that is nearer to the lens covers half of the picture
 
 -- What a ray meets that is broader than a post. Two more rays, left and right of the first, pass a post.
 local function hitBesidePost(from, way, far, layers)
@@ -28,7 +28,7 @@ end
 
 local function isCypress(collider)
     local half = collider.bounds.extents
-    return half.y >= heightOfCypress and math.max(half.x, half.z) <= widthOfCypress
+    return half.y >= halfHeightOfCypress and math.max(half.x, half.z) <= halfWidthOfCypress
 end
 
 -- How many metres off the first rock or house is that the camera can't be behind; nothing if there is none within "far" metres.
@@ -36,7 +36,7 @@ local function firstWall(from, way, far, layers)
     local hit = Physics.hit(Ray(from, way), far, layers)
     if not hit then return nil end
     -- Posts of the town fade before the lens. One among the rocks doesn't, and would cover half of the picture.
-    local isNearLens = far - hit.distance < widePost
+    local isNearLens = far - hit.distance < postCoversWithin
     if layers == rocks and hit.distance > enoughRoom and isNearLens then return hit.distance end
     hit = hitBesidePost(from, way, far, layers)
     if not hit then return nil end

@@ -86,7 +86,7 @@ local view                                              -- where the camera is
 local frameTime                                         -- seconds: by so much he fades, however long ago his last turn was
 
 local function fade(body)
-    local fadesForHer = inWay[body.id] or eye.isListening or partings.isOtherSpeaking(body)
+    local fadesForHer = inWay[body.id] or eye.looksOn or partings.isOtherSpeaking(body)
     body.figure:giveWay(frameTime, body.place, view, fadesForHer)
     return body.figure.alpha ~= 1                       -- then his turn comes in every frame
 end
@@ -271,7 +271,7 @@ local function answerTap()
     if sight.isDark() then tapped = nil end             -- nobody means what can't be seen
     if tapped then
         -- While somebody speaks, a click on a person means that one; any other click only ends the talk, whatever lies there.
-        local canMeet = meant and targets[meant] and (meant.plate or not eye.isListening)
+        local canMeet = meant and targets[meant] and (meant.plate or not eye.looksOn)
         if canMeet then sight.meet(meant)
         elseif eye.isHers() then ways.point(Camera.main:screenRay(Vector2(tapped.x, tapped.y)))
         else eye.goOn() end
@@ -358,7 +358,7 @@ local function isDue(at)
 end
 
 local function canPoint()
-    if not keys.leads or eye.isListening or MyInput.m_bIsBlockTouch then return false end          -- no sign lies over what a moment shows
+    if not keys.leads or eye.looksOn or MyInput.m_bIsBlockTouch then return false end          -- no sign lies over what a moment shows
     return not (Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaidAside or MyInput.IsHoveringUI(nil))
 end
 

@@ -100,7 +100,7 @@ end
 
 -- No sign is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
 local function giveWay()
-    local areHidden = eye.isListening or windows.isOpen
+    local areHidden = eye.looksOn or windows.isOpen
     local hinted = things.sign()
     for id, hung in pairs(byId) do
         local isSeen = not areHidden and hung ~= hinted

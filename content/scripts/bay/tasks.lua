@@ -120,7 +120,18 @@ local function putFirst(items, item)
     end
 end
 
--- Only when the window opens, what she is told to do next goes to its top, and what is done to its end: nothing moves before her eyes.
+-- Puts whoever misses what she has found already before the others.
+local function putFoundFirst(items)
+    local found, others = {}, {}
+    for _, item in ipairs(items) do
+        local part = item.wants and bag.count(item.wants) > 0 and found or others
+        part[#part + 1] = item
+    end
+    return table.move(others, 1, #others, #found + 1, found)
+end
+
+-- Only when the window opens, what she is told to do next goes to its top, with what she has found below it, and what is done goes to its end: nothing
+-- moves before her eyes.
 local function refresh(isOpening)
     local wanted, done = evening.wants(), {}
     if #wanted == 0 and evening.goal() then wanted[1] = evening.isFeast() and feast or toAsk end
@@ -130,7 +141,7 @@ local function refresh(isOpening)
     end
     if isOpening then
         local next = evening.goal() and wanted[1] or all[deeds.get "small"]              -- as "bay.hud" tells it
-        wanted = keepPlaces(wanted)
+        wanted = putFoundFirst(keepPlaces(wanted))
         putFirst(wanted, next)
     end
     local both = table.move(done, 1, #done, #wanted + 1, wanted)

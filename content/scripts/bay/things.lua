@@ -61,7 +61,7 @@ local function obstacle(x, y, z, room) return { x = x, y = y, z = z, room = room
 local function passObstacles()
     local places = {}
     for _, thing in ipairs(all) do
-        local isShut = thing.wants == 0
+        local isShut = thing.wants == 0                 -- a bell wants nothing, and is never shut
         if thing.obstacles and not isShut then table.move(thing.obstacles, 1, #thing.obstacles, #places + 1, places) end
     end
     hero.passDoors(places)
@@ -236,7 +236,7 @@ end
 
 -- In a talk the key ends it; a press that comes just too late for that does nothing. Where nothing is to be used she goes to what the pointer is over.
 function things.use()
-    if eye.isListening then return partings.endTalk() end
+    if eye.looksOn then return partings.press() end
     local thing = findMeant()
     if partings.isLate(thing) then return partings.forget() end
     if not thing or squaredDistance(thing) >= (thing.reach + metresPassed) ^ 2 then return sight.meetPointed() end
@@ -245,7 +245,7 @@ function things.use()
     thing:use()
 end
 
-function things.canUse() return nearest ~= nil or eye.isListening end
+function things.canUse() return nearest ~= nil or eye.looksOn end
 
 -- The sign over what the hint is about, if it has one.
 function things.sign() return nearest and hint.text ~= "" and nearest.sign or nil end
@@ -309,7 +309,7 @@ local function staysHinted()
 end
 
 -- Whoever is in the way of the camera isn't greeted, unless he has news. In a talk he is: she can greet him next.
-local function isPassedOver(thing) return thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.isListening end
+local function isPassedOver(thing) return thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.looksOn end
 
 -- How far away a thing seems to be; infinitely far if she can't use it now. Stays: whether the hint stays with what it is about.
 local function weigh(thing, stays)
@@ -370,12 +370,12 @@ local function handOver(before)
     if not nearest then return end
     nearest.isNear = true                               -- "bay.person" asks for this
     if nearest.update then lively:wake(nearest) end
-    if nearest.plate then nearest.plate:choose(not eye.isListening) end
+    if nearest.plate then nearest.plate:choose(not eye.looksOn) end
 end
 
 -- What the hint is about, if it is to be seen now.
 local function findShown(isPlaying)
-    if not isPlaying or not nearest or eye.isListening or partings.isLate(nearest) then return nil end
+    if not isPlaying or not nearest or eye.looksOn or partings.isLate(nearest) then return nil end
     if nearest.figure and not (nearest.isInView and nearest.figure:isVisible()) then return nil end
     return nearest
 end
@@ -418,7 +418,7 @@ end
 -- there is no hint: in the middle it would seem to mean her.
 function things.follow()
     if hint.text == "" then return end
-    if partings.canLeave() and eye.isListening then return putLowInMiddle() end
+    if partings.canLeave() and eye.looksOn then return putLowInMiddle() end
     if not nearest then return end
     eye.settle()                                        -- the camera goes to its place of this frame now: else the hint would lag behind
     local isSeen, at = findInPicture(nearest)

@@ -73,8 +73,8 @@ function view.lensAt(target, yaw, pitch, away) return target - view.towards(yaw,
 function view.roomBehind(target, yaw, pitch, away) return room(target, view.towards(yaw, pitch) * -1, away) end
 
 -- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees.
--- Half: from the middle of the picture to its upper edge, in radians; freeMiddle: where the middle of the free part is, from 0 on the left to 1.
-function view.turnPast(half, freeMiddle) return math.deg(math.atan((1 - 2 * freeMiddle) * math.tan(half) * Screen.width / Screen.height)) end
+-- Half: from the middle of the picture to its upper edge, in radians; seenAt: where she is seen, from 0 on the left of the picture to 1.
+function view.turnPast(half, seenAt) return math.deg(math.atan((1 - 2 * seenAt) * math.tan(half) * Screen.width / Screen.height)) end
 
 function view.between(lens, place)
     local up = place.body and math.min(chestHeight, place.body.height * 0.66) or chestHeight         -- body: who stands there; a child's chest is lower

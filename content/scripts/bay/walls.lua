@@ -43,7 +43,7 @@ function walls.foresee(eye, yaw, pitch, away, nearness, aside)
     away = height.room(target, yaw, pitch, rise, away)
     pitch = pitch + rise
     local lens = view.lensAt(target, yaw, pitch, away)
-    local pastWindows = view.turnPast(view.halfPicture, eye.freeMiddle)         -- degrees: no open panel covers her
+    local pastWindows = view.turnPast(view.halfPicture, eye.seenAt)         -- degrees: no open panel covers her
     return lens, yaw + pastWindows, pitch, away
 end
 

@@ -12,7 +12,7 @@
 local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
 local eye = require "bay.eye"
 
-local windows = { isOpen = false }
+local windows = { isOpen = false }                      -- whether any that a player moves is open: menus and the mirror don't count
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local blocks <const> = MUIBlockMgr.Instance             -- what covers the world, which isn't drawn behind it
 local snapsWithin <const> = 24                          -- units: a window that is let go snaps to an edge that is nearer
@@ -20,10 +20,10 @@ local margin <const> = 24                               -- units that stay free 
 local gap <const> = 16                                  -- units between two windows
 local grip <const> = 160                                -- units that are left of a window that was pushed out at the side …
 local gripBelow <const> = 64                            -- … and below
--- Parts of the screen's width:
-local narrowest <const> = 0.2                           -- she isn't shown between windows that leave less
-local besideHer <const> = 0.1                           -- so much stays free to each side of her
 local tolerance <const> = 1                             -- units by which places may differ that are meant to be the same
+-- Parts of the screen's width:
+local narrowest <const> = 0.2                           -- nothing is shown between windows that leave less
+local besideHer <const> = 0.1                           -- so much stays free to each side of her
 local all = {}                                          -- all windows, also those that aren't open
 local byName = {}
 local canvas                                            -- of all windows; nothing until the first one opens
@@ -79,16 +79,16 @@ end
 
 -- Where a window has its left, lower, right and upper edge, in units.
 local function edges(window)
-    local room, frame, size = canvas.transform.size, window.frame, window.rect.size
-    local x, y = frame.iPosX * room.x, frame.iPosY * room.y
+    local screen, frame, size = canvas.transform.size, window.frame, window.rect.size
+    local x, y = frame.iPosX * screen.x, frame.iPosY * screen.y
     return x - size.x / 2, y - size.y / 2, x + size.x / 2, y + size.y / 2
 end
 
 -- Units at each side that windows leave free.
 local function sideMargin() return margin + ui.notch(canvas) end
 
--- Where the free room to the right of a place ends, in units: at the next window, or at the edge of the screen. That is left of the place if a window
--- covers it.
+-- Where the free room to the right of a place ends, in units: at the next window, or at the edge of the screen. If a window covers the
+-- place, the end lies to the left of it: there is no room.
 local function freeUntil(start)
     local stop = canvas.transform.size.x
     for _, window in ipairs(all) do
@@ -100,16 +100,12 @@ local function freeUntil(start)
     return stop
 end
 
--- Where she is to be seen, as a fraction of the screen's width: as near to its middle as windows leave room for her, so that the view hardly turns.
--- Nothing if they leave none.
-local function placeForHer()
+-- Calls take(left, right) with each part of the screen that is free and not too narrow: where it begins and ends, as fractions of the screen's width.
+local function eachFree(take)
     local screenWidth = canvas.transform.size.x
-    local best
-    local function try(start)
-        local stop = freeUntil(start)
-        if stop - start <= screenWidth * narrowest then return end
-        local place = math.max(start / screenWidth + besideHer, math.min(stop / screenWidth - besideHer, 0.5))
-        if not best or math.abs(place - 0.5) < math.abs(best - 0.5) then best = place end
+    local function try(left)
+        local right = freeUntil(left)
+        if right - left > screenWidth * narrowest then take(left / screenWidth, right / screenWidth) end
     end
     try(0)
     for _, window in ipairs(all) do
@@ -118,13 +114,30 @@ local function placeForHer()
             try(right)
         end
     end
+end
+
+-- Where she is to be seen, as a fraction of the screen's width: as near to its middle as windows leave room for her, so that the view hardly turns.
+-- Nothing if they leave none.
+local function placeForHer()
+    local best
+    eachFree(function(left, right)
+        local place = math.max(left + besideHer, math.min(right - besideHer, 0.5))
+        if not best or math.abs(place - 0.5) < math.abs(best - 0.5) then best = place end
+    end)
     return best
+end
+
+-- The middle of the widest part of the screen that no window covers, as a fraction of its width.
+function windows.freeMiddle()
+    local middle, widest = 0.5, 0
+    if windows.isOpen then eachFree(function(left, right) if right - left > widest then middle, widest = (left + right) / 2, right - left end end) end
+    return middle
 end
 
 -- Puts the middle of a window at a place, in units.
 local function move(window, x, y)
-    local room = canvas.transform.size
-    window.frame:SetInitPos(x / room.x, y / room.y)
+    local screen = canvas.transform.size
+    window.frame:SetInitPos(x / screen.x, y / screen.y)
 end
 
 -- ---- a window that was let go ----
@@ -147,8 +160,8 @@ end
 
 -- Snaps a window to the edges of the screen and of other windows. Its title and its cross stay on the screen.
 local function settle(window)
-    local room, side = canvas.transform.size, sideMargin()
-    local lefts, rights, bottoms, tops = { side }, { room.x - side }, { margin }, { room.y - margin }
+    local screen, side = canvas.transform.size, sideMargin()
+    local lefts, rights, bottoms, tops = { side }, { screen.x - side }, { margin }, { screen.y - margin }
     for _, other in ipairs(all) do
         if other ~= window and other.isOpen then
             local left, bottom, right, top = edges(other)
@@ -160,8 +173,8 @@ local function settle(window)
     local x = (left + right) / 2 + pull(left, right, lefts, rights)
     local y = (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
     local halfWide, halfHigh = (right - left) / 2, (top - bottom) / 2
-    x = math.max(grip - halfWide, math.min(room.x - halfWide, x))
-    y = math.max(gripBelow - halfHigh, math.min(room.y - halfHigh, y))
+    x = math.max(grip - halfWide, math.min(screen.x - halfWide, x))
+    y = math.max(gripBelow - halfHigh, math.min(screen.y - halfHigh, y))
     move(window, x, y)
 end
 
@@ -185,16 +198,16 @@ end
 
 -- Puts a window where it lies on none of the others, as near to its usual place as it can. False when there is no room.
 local function fit(window, lying)
-    local room, side = canvas.transform.size, sideMargin()
+    local screen, side = canvas.transform.size, sideMargin()
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
     -- Its middle can be between these:
-    local lowX, highX = side + halfWide, room.x - side - halfWide
-    local lowY, highY = margin + halfHigh, room.y - margin - halfHigh
+    local lowX, highX = side + halfWide, screen.x - side - halfWide
+    local lowY, highY = margin + halfHigh, screen.y - margin - halfHigh
     local function isInside(x, y) return x > lowX - tolerance and x < highX + tolerance and y > lowY - tolerance and y < highY + tolerance end
 
     -- Its middle is tried at each of these columns on each of these lines: at its usual place, at the edges of the screen, and beside the others.
-    local usualX = math.max(lowX, math.min(highX, window.middleX * room.x))
-    local usualY = math.max(lowY, math.min(highY, window.middleY * room.y))
+    local usualX = math.max(lowX, math.min(highX, window.middleX * screen.x))
+    local usualY = math.max(lowY, math.min(highY, window.middleY * screen.y))
     local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }
     for _, other in ipairs(lying) do
         local left, bottom, right, top = edges(other)
@@ -239,8 +252,8 @@ end
 
 -- Gives a window its size in units, or less where the screen has no room for that.
 local function resize(window, width, height)
-    local room = canvas.transform.size
-    width, height = math.min(width, room.x - sideMargin() * 2), math.min(height, room.y - margin * 2)
+    local screen = canvas.transform.size
+    width, height = math.min(width, screen.x - sideMargin() * 2), math.min(height, screen.y - margin * 2)
     window.frame.m_kStretch.m_kMinSize = { math.min(window.leastWidth, width), math.min(window.leastHeight, height) }
     window.frame:SetInitSize(width, height)
 end
@@ -359,11 +372,11 @@ local function readKeys()
 end
 
 -- When the screen is larger or smaller than before, all open windows find their places anew.
-local roomBefore <const> = {}
+local screenBefore <const> = {}
 local function followScreen()
-    local room = canvas.transform.size
-    if roomBefore.x == room.x and roomBefore.y == room.y then return end
-    roomBefore.x, roomBefore.y = room.x, room.y
+    local screen = canvas.transform.size
+    if screenBefore.x == screen.x and screenBefore.y == screen.y then return end
+    screenBefore.x, screenBefore.y = screen.x, screen.y
     for _, window in ipairs(lyingBeside()) do if window.isOpen then arrange(window) end end     -- one may have closed another
 end
 
@@ -383,7 +396,7 @@ end
 function windows.update()
     readKeys()
     if canvas then followScreen() end
-    eye.centre(not windows.isOpen and 0.5 or placeForHer() or eye.freeMiddle)           -- where nothing shows her, the view stays as it is
+    eye.showAt(not windows.isOpen and 0.5 or placeForHer() or eye.seenAt)           -- where nothing shows her, the view stays as it is
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then

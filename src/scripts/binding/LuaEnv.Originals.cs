@@ -21,18 +21,26 @@ public sealed unsafe partial class LuaEnv {
         public int Order => order;
         public Original? Next;
 
-        /// <summary>What lay there before a scene's function, if that is something else.</summary>
-        public Original? BeforeScene;
+        Original? beforeScene;                          // what lay there before a scene wrote, if that is something else
+        bool isLent;                                    // a scene has written there last
 
         public bool IsOf(delegate*<object?, object?, void> member) => (nint)put == (nint)member;
 
-        /// <summary>A function of scripts that have ended lies there.</summary>
-        public bool IsLost(object? owner) => get(owner) is Delegate now && Calls.HasEnded(now);
+        /// <summary>A function of scripts that have ended lies there, or a scene has taken it away.</summary>
+        public bool IsLost(object? owner) => get(owner) is Delegate now ? Calls.HasEnded(now) : isLent;
 
-        public void Lend(object? owner) {
-            object? now = get(owner);
-            if (now is Delegate one && Calls.OwnerOf(one) is SceneModules) return;
-            BeforeScene = now == value ? null : new(order, now, get, put);
+        /// <summary>Somebody writes there: a scene, or the game.</summary>
+        public void Lend(object? owner, bool isToScene) {
+            if (isToScene == isLent) return;
+            isLent = isToScene;
+            beforeScene = isToScene && get(owner) is var now && now != value ? new(order, now, get, put) : null;
+        }
+
+        /// <summary>As it was before the scene.</summary>
+        public Original TakeBack() {
+            var first = beforeScene ?? this;
+            (isLent, beforeScene) = (false, null);
+            return first;
         }
 
         public void PutBack(object? owner) {
@@ -65,7 +73,9 @@ public sealed unsafe partial class LuaEnv {
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal static void Lend(nint state, object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
         var env = Of(state);
-        if (env.SceneOf(state, 2) != null) env.Keep(owner, get, put)?.Lend(owner);
+        if (env.scenes.Count == 0) return;
+        var scene = lua_type(state, 2) == Nil ? env.CallerAt(state) : env.SceneOf(state, 2);
+        env.Keep(owner, get, put)?.Lend(owner, scene != null);
     }
 
     Original? Keep(object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
@@ -110,11 +120,7 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>Where functions of a scene stand that has ended.</summary>
     void PutBackFunctions() {
-        foreach (var (owner, what) in Replaced()) {
-            if (!what.IsLost(owner)) continue;
-            PutBack(what.BeforeScene ?? what, owner);
-            what.BeforeScene = null;
-        }
+        foreach (var (owner, what) in Replaced()) if (what.IsLost(owner)) PutBack(what.TakeBack(), owner);
     }
 
     static void PutBack(Original what, object? owner) { try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); } }

@@ -20,7 +20,8 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>The next "require" of this module, and all that it needs and nobody has yet, belongs to a scene.</summary>
     internal SceneModules BeginScene(string module, SceneObject by) {
-        if (modules.GetValueOrDefault(module) is { } twin) Unload(twin);        // the same scene stands elsewhere, too: each has its own modules
+        // The same scene may stand elsewhere, too: each has its own of what it needs at its start.
+        if (modules.GetValueOrDefault(module) is { } twin) Unload(twin);
         using var package = Global.Get<LuaTable>("package")!;
         using var loaded = package.Get<LuaTable>("loaded")!;
         loaded.Set<object?>(module, null);              // it begins each time the scene does
