@@ -22,8 +22,10 @@ local function boardingPlace(at, stop)
     return { x = math.max(1, math.min(3.1, at.x)), y = 1.3, z = math.max(-23.4, at.z) }
 end
 
+-- The boat takes her where its sign says; the ferry, and the boat to a feast that hasn't begun, ask her where to.
 local function board(stop)
-    if stop == "feast" and evening.isFeast() then evening.travel(stop) else menu.travel() end
+    local asks = stop == "town" or (stop == "feast" and not evening.isFeast())
+    if asks then menu.travel() else evening.travel(stop) end
 end
 
 -- The lamp in the boat to the feast.

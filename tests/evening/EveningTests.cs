@@ -234,7 +234,7 @@ public sealed class EveningTests : IDisposable {
         Do("eye.lookOn(false)");
         Assert.True(App.RunUntil(TapsBoat), "the sign is gone after a talk");
         Holds("not coast.isAway()");                    // she can still think better of it
-        Until("menu.page == 'places'", "somebody asks her where to");
+        Until("coast.isAway()", "the boat takes her where its sign says");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -349,6 +349,7 @@ public sealed class EveningTests : IDisposable {
             things.add(lamp)
             """);
         Until("lamp.isNear");
+        Hears();
         Press(Key.E);
         Holds("not eye.looksOn", "lamp.uses == 0");
         Assert.True(App.RunUntil(static () => {
@@ -429,7 +430,9 @@ public sealed class EveningTests : IDisposable {
         Assert.False(Is("evening.places.angler.body.plate.speech > 0"), "a late goodbye greets him once more");
         Soon("sight.next == evening.places.angler.body", "the hint says that he can be greeted");
         Press(Key.E);
+        Press(Key.E);                                   // who presses twice wants to hear him
         Holds("evening.places.angler.body.plate.speech > 0");
+        Hears();
         Press(Key.E);
         double goodbye = Time.Game;
         Soon("not evening.places.angler.body.isPausing", "he fishes again");
@@ -604,13 +607,19 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(3);
     }
 
-    /// <summary>From where she stands, as the key does.</summary>
     /// <summary>She greets him until they talk: just after a talk he takes that for its end.</summary>
-    static void TalkWith(string who) => Waiting.Until(static () => Is("eye.looksOn"), () => {
-        Do($"evening.places.{who}.body:use()");
-        App.RunFrames(1);
-    }, $"she talks with the {who}");
+    static void TalkWith(string who) {
+        Waiting.Until(static () => Is("eye.looksOn"), () => {
+            Do($"evening.places.{who}.body:use()");
+            App.RunFrames(1);
+        }, $"she talks with the {who}");
+        Hears();
+    }
 
+    /// <summary>For so long that the next press isn't taken for the greeting.</summary>
+    static void Hears() => Soon($"Time.game > {Time.Game + 0.5}");
+
+    /// <summary>From where she stands, as the key does.</summary>
     static void GreetAngler() => Do("evening.places.angler.body:use()");
 
     static bool TapsBoat() {
@@ -698,7 +707,8 @@ public sealed class EveningTests : IDisposable {
         PickUp("keeper");
         Do("tasks.open()");
         string[] names = [.. before.Select(static quest => quest.Name)];
-        Assert.Equal([names[^1], .. names[..^1]], Quests().Select(static quest => quest.Name).SkipLast(1));          // first what she is told to do next
+        // First what she is told to do next, then what she has found.
+        Assert.Equal([names[2], names[1], names[0]], Quests().Select(static quest => quest.Name).SkipLast(1));
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -326,13 +326,18 @@ function evening.greet(who)
 end
 
 function evening.wants()
-    local all = {}
+    local here, all = coast.nearest(hero), {}
+    local liesHere = {}                                 -- by friends: whether she is out of town, where his thing lies
     for _, friend in ipairs(wishes) do
-        if hasAsked(friend) and not isLit(friend) then all[#all + 1] = friend end
+        if hasAsked(friend) and not isLit(friend) then
+            all[#all + 1] = friend
+            liesHere[friend] = here ~= "town" and friend.thing ~= nil and coast.nearest(friend.thing.place) == here
+        end
     end
     table.sort(all, function(a, b)
         if isChosen(a) ~= isChosen(b) then return isChosen(a) end
         if hasHisThing(a) ~= hasHisThing(b) then return hasHisThing(a) end
+        if liesHere[a] ~= liesHere[b] then return liesHere[a] end
         return askNumber(a) > askNumber(b)
     end)
     return all
@@ -371,7 +376,7 @@ local function tellWish(friend)
     return words.find:format(name) .. (where and "\n" .. where or "")
 end
 
--- What she has chosen comes first, then what she has with her, then what she heard of last.
+-- What she has chosen comes first, then what she has with her, then what lies where she is, then what she heard of last.
 local function tellGoal()
     if evening.isOver() or #wishes == 0 then return nil end
     if evening.isFeast() then return words.toFeast end

@@ -2,6 +2,7 @@ using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Assets;
 using Engine.Scenes;
+using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
