@@ -36,6 +36,9 @@ local function hangLamp(hull)
     return lamp
 end
 
+-- What the hint says at a boat that always goes to one place: names in "bay.words".
+local rides <const> = { cove = "toCove", shrine = "toShrine" }
+
 -- Boats that take her along: a sign over each, and where one gets in.
 local function hangSigns()
     for boat, stop in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
@@ -44,7 +47,7 @@ local function hangSigns()
         above.localPosition = { 0, 1.25, 0 }
         local thing = {
             place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres: she sees no hint yet where she begins
-            says = function() return stop == "feast" and evening.isFeast() and "toMole" or "board" end,
+            says = function() return rides[stop] or (stop == "feast" and evening.isFeast() and "toMole") or "board" end,
             use = function() board(stop) end,
         }
         thing.sign = signs.add(above, stop, "boat", function() sight.meet(thing) end)          -- she goes there first, and may still think better of it

@@ -172,8 +172,7 @@ sealed class Tour(string folder) {
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
-        TakeBoat();
-        Ride("cove", static () => Click("Cove under the cliff"));
+        Ride("cove", TakeBoat);
         PickUp("friend");
         App.RunFrames(50);                              // until one sees her face, and what she holds up
         Keep("found");
@@ -271,8 +270,7 @@ sealed class Tour(string folder) {
         End();
     }
 
-    // She looks at the boat: else the key is for whoever stands beside her, or for the talk with him until she looks elsewhere. To the feast it goes at once,
-    // else she is asked where to.
+    // She looks at the boat: else the key is for whoever stands beside her, or for the talk with him until she looks elsewhere.
     static void TakeBoat() {
         string[] boats = ["Boat 1", "Boat 2", "Boat 3"];
         SimulatedInput.MoveMouse(0, 0);
@@ -282,7 +280,7 @@ sealed class Tour(string folder) {
             Face(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) + (tries % 2 == 0 ? 0 : 25));
             App.RunFrames(20, Stride);
             OpenOverStill(static () => Press(Key.E));   // one sees where it goes
-            if (Is("require('bay.coast').isAway() or require('bay.menu').page == 'places'")) return;
+            if (Is("require('bay.coast').isAway()")) return;
         }
     }
 

@@ -121,6 +121,8 @@ public sealed class NeighbourTests : IDisposable {
         return words;
     }
 
+    const string BoatHint = "Take the boat to the cove";
+
     /// <summary>The key that brings her back means nothing else meanwhile, no promise stands beside that, and the menu has its heading.</summary>
     [Fact]
     public void Whoever_was_sent_home_reads_just_that() {
@@ -129,11 +131,11 @@ public sealed class NeighbourTests : IDisposable {
         run.Start();
         TownScripts.Do("menu.onStart() local boat = Scene.findObject('Boat 1').transform.position hero.stand(2, 1.4, boat.z, 90)");
         TownScripts.Until("deeds.isKnown", "the town has let her in");
-        Assert.True(App.RunUntil(static () => Find("Travel by boat") != null && Find(" ms") != null), "she reads nothing of the boat, or of the line");
+        Assert.True(App.RunUntil(static () => Find(BoatHint) != null && Find(" ms") != null), "she reads nothing of the boat, or of the line");
         server.Say("home mira");
         Assert.True(App.RunUntil(static () => Find("ended your visit") != null), "she doesn't read that she was sent home");
         App.RunFrames(70);                              // the line is looked at once a second
-        Assert.Equal((null, null), (Find("Travel by boat"), Find("Back in a moment")));
+        Assert.Equal((null, null), (Find(BoatHint), Find("Back in a moment")));
         TownScripts.Do("menu.open()");
         App.RunFrames(2);
         Assert.True(PlateOf("ended your visit").Bottom > PlateOf("Lantern Bay").Top, "it lies over the menu");

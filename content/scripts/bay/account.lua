@@ -1,8 +1,8 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
---     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds
+--     account.say("…", 1)               a line at the foot of the picture, perhaps after some seconds
 --     account.lift(1)                   that line stands higher, over something that has come there; 0: as low as ever
-local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
+local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 local safely = require "safely"
 
 local account = { name = "" }

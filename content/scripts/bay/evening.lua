@@ -3,7 +3,8 @@
 --     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
 --     evening.lantern "angler"          where his lantern is, if he stands near it, and whether it is to be lit now
 --     evening.hasNews "angler"          whether he has never asked yet, she has what he misses, or he hasn't told of the feast: nothing smaller comes before
---     evening.wants()                   who has asked for what and still waits: whom she has chosen, then those to whom she can bring it
+--     evening.wants()                   who has asked for what and still waits: whom she has chosen, then those to whom she can bring it, then
+--                                       those whose thing lies where she is
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight; "evening.keepPlace" says so
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
@@ -27,6 +28,7 @@ local distance = require "bay.distance"
 local evening = { moods = {}, places = {}, eager = {}, guests = {}, isEve = false }
 local wishes = {}                                       -- all who miss something, as "bay.folk" has them
 local sought                                            -- whose thing she looks for, if nobody else's comes first
+local placeOfSought                                     -- the name of the place at which she was when that was found out
 local unlit                                             -- who has got his thing, and whose lantern is to be lit as soon as she can look there
 local lastThanked                                       -- who got the last lantern, until she has seen all of them
 local ferry, ferryLamp                                  -- the boat to the feast, and its lamp
@@ -480,6 +482,8 @@ end
 function evening.update(delta, leads)
     if not windows.hidesSigns() then makeSounds(delta) end -- on the title the rings round a sound would hang over the roofs
     moveAll(delta)
+    local place = coast.nearest(hero)
+    if place ~= placeOfSought then placeOfSought, sought = place, evening.wants()[1] end
     evening.isHere = sought ~= nil and sought.thing ~= nil and isNearHisThing(sought)
     if leads and not evening.isOver() and isAtFeast() and evening.isFeast() then
         lastThanked = nil

@@ -237,7 +237,7 @@ local function places()
     return plate.sceneObject
 end
 
--- Asks her where to: when she gets into a boat, and when she chooses "travel" in the menu.
+-- Asks her where to: when she gets into a boat that has no one place to go to, and when she chooses "travel" in the menu.
 function menu.travel()
     isAboard = not menu.isOpen
     isTitleOver = true

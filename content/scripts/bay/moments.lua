@@ -111,7 +111,9 @@ function town:leave() self.seconds = 0 end
 
 function town:goOn()
     if self.seconds <= 0 then return false end
-    if self.since > secondsOfTown then self.seconds = 0 end         -- before that nobody has seen the town: the click was meant for something else
+    -- Before that, and while the picture is still dark, nobody has seen the town: the click was meant for something else.
+    local isSeen = self.since > secondsOfTown and self.seconds < math.huge
+    if isSeen then self.seconds = 0 end
     return true
 end
 

@@ -57,8 +57,11 @@ function partings.endTalk()
     return eye.goOn()
 end
 
+-- Whether a press of the key, or a click, may still belong to the one that has begun the talk.
+function partings.isOnePress() return Time.game - beganAt < secondsOfOnePress end
+
 -- The key was pressed in a talk, or a click was meant for its partner.
-function partings.press() if Time.game - beganAt >= secondsOfOnePress then partings.endTalk() end end
+function partings.press() if not partings.isOnePress() then partings.endTalk() end end
 
 -- A talk can be ended until the camera is back from it, also when he has fallen silent already.
 function partings.leave(thing)

@@ -98,7 +98,8 @@ function person:askToWait() self.world:Approach(self.neighbour) end
 
 -- The key was pressed, or he was clicked. While he speaks she says goodbye, else hello.
 function person:use()
-    if evening.owesLight() and eye.looksOn then return eye.goOn() end               -- only ends the thanks: the lantern is lit before anybody speaks
+    -- Of his thanks only the end comes sooner: the lantern is lit before anybody speaks.
+    if evening.owesLight() and eye.looksOn then return partings.isOnePress() or eye.goOn() end
     if not partings.leave(self) then self:greet() end
 end
 
