@@ -51,7 +51,7 @@ local function lensesBehindHer(eye, yaw)
     return lens, lens + view.right(yaw) * eye.aside
 end
 
--- Whether somebody would be taken for her: he stands before her; or, where she has just got out, behind her.
+-- Whether somebody before her would be taken for her; or, where she has just got out, whether she would hide somebody behind her.
 local function isAnybodyTakenForHer(eye, yaw, arrives)
     local lens, pastShoulder = lensesBehindHer(eye, yaw)
     for _, other in ipairs(hero.others) do
@@ -97,7 +97,7 @@ local function faults(eye, turn, partner)
     local offMiddle = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))         -- where he is seen, in degrees
     if math.abs(offMiddle) > edgeOfPicture then sum = sum + counts.outside end
     local filled = view.filled(lens, yaw, pitch, away * view.keptFree)
-    local tooNear = math.max(0, math.min(eye.away, awayInCrowd) - away)         -- metres: from as near as in a crowd she is still seen well
+    local tooNear = math.max(0, math.min(eye.away, awayInCrowd) - away)         -- metres nearer than in a crowd, from where she is still seen well
     return sum + math.max(0, filled - view.hardlyFilled) * counts.filled + tooNear * counts.metre
 end
 

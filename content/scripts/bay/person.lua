@@ -98,7 +98,7 @@ function person:askToWait() self.world:Approach(self.neighbour) end
 
 -- The key was pressed, or he was clicked. While he speaks she says goodbye, else hello.
 function person:use()
-    -- Of his thanks only the end comes sooner: the lantern is lit before anybody speaks.
+    -- While his lantern is still to be lit, a press only shortens what the camera shows; the one that began the talk doesn't count again.
     if evening.owesLight() and eye.looksOn then return partings.isOnePress() or eye.goOn() end
     if not partings.leave(self) then self:greet() end
 end
@@ -232,7 +232,8 @@ function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
     if x == goal.x and y == goal.townY and z == goal.z then return end
-    -- Another player's game tells how high she is, also in a jump. Only while she climbs stairs it tells the height of the next step already.
+    -- Another player's game tells how high she is, also in a jump. Only while she climbs stairs it tells the height of the next step already: so the
+    -- ground is measured while she moves.
     local isPlayerAtRest = self.isPlayer and speed <= walksFrom
     if isPlayerAtRest then self.lift = 0 else self:tread(x, y, z) end
     goal.x, goal.y, goal.z = x, y + self.lift, z
