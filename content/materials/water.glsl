@@ -47,9 +47,10 @@ vec2 wavesOf(vec2 p, float metres, float t) {
     return vec2(0.35, 0.94) * (high.x * cos(dot(p, vec2(0.35, 0.94)) + t)) + vec2(-0.5, 0.87) * (high.y * cos(dot(p, vec2(-0.77, 1.34)) - t * 1.3));
 }
 
-// The slope of the open sea, seen from a height. Each pixel has the shortest waves that it can still tell apart: they get finer up to the horizon.
-vec2 openSea(vec2 p, float t) {
-    float octave = log2(max(5 * max(length(dFdx(p)), length(dFdy(p))), 5)), metres = exp2(floor(octave));
+// The slope of the open sea, seen from a height. Each pixel, so many metres wide, has the shortest waves that it can still tell apart: they get finer up
+// to the horizon.
+vec2 openSea(vec2 p, float wide, float t) {
+    float octave = log2(max(5 * wide, 5)), metres = exp2(floor(octave));
     return mix(wavesOf(p, metres, t), wavesOf(p, metres * 2, t), fract(octave)) * ((0.07 + 0.07 * patchesAt(p * 0.017)) / (1 + metres / 120));
 }
 
@@ -90,7 +91,8 @@ void main() {
     float rain = light._isRain.x * light._RainMaskIntensity.x * clamp(1 - away / 45, 0, 1);
     if (rain > 0) s += (ringsAt(place.xz * 0.53) + ringsAt(place.zx * 0.77 + 7)) * rain;
     float open = smoothstep(60, 160, away) * smoothstep(8, 30, camera.position.y - place.y) * smoothstep(-0.9, -0.5, look.y);
-    s += openSea(place.xz, camera.time) * (open * min(_Waves, 1.5));
+    float wide = max(length(dFdx(place.xz)), length(dFdy(place.xz)));
+    if (open > 0) s += openSea(place.xz, wide, camera.time) * (open * min(_Waves, 1.5));       // on the quay there is none
     vec3 n = normalize(vec3(-s.x, 1, -s.y));
     float facing = clamp(dot(-look, n), 0, 1), mirror = 0.04 + 0.8 * pow(1 - facing, 4);
     vec3 own = mix(_Near.rgb, _Far.rgb, smoothstep(8, 110, away)), above = _Sky.rgb;

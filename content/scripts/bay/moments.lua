@@ -1,7 +1,7 @@
 -- Moments in which the camera isn't behind her: it looks at her and whoever speaks with her, at what she has found, at a lantern that is lit,
 -- at the whole town.
 --     moments.listen(place, seconds, light, isNew)     to somebody who speaks for so long; light: his lantern, if it is near; isNew: it is to be lit now
---     hero.wave(moments.showFind(seconds), seconds)        at her, who holds up what she has found; gives where she has to look
+--     hero.wave(moments.showFind(seconds), seconds)    at her, who holds up what she has found; gives where she has to look
 --     moments.show(light, across)                      at a lantern out of the picture that is lit now
 --     moments.gaze(seconds, done)                      at the whole town, from the water; then calls done()
 -- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
