@@ -24,7 +24,8 @@ draw() { drawn=$((RANDOM % $1)); }
 
 begin() {
     local name=$1; shift
-    "$@" >"$stage/$name.log" 2>&1 </dev/null &
+    : >"$stage/$name.log"                                   # before it begins: whoever waits for what it says would find no log, or that of its last life
+    "$@" >>"$stage/$name.log" 2>&1 </dev/null &
     pids[$name]=$!
 }
 
