@@ -9,7 +9,7 @@ namespace Engine.Graphics;
 /// </summary>
 internal sealed class EvenFilters {
     const uint Unit = 64;                               // no other texture is there
-    const int OfVertices = 4, OfPixels = 8;             // textures of a program among which those of buffers are
+    const int OfVertices = 4, OfPixels = 8;             // the first textures of a program: those of buffers are among them
 
     readonly GL gl;
     readonly uint program, vertices;

@@ -26,14 +26,16 @@ internal static partial class BufferTexels {
     [GeneratedRegex(@"layout\(std430, binding = (\d+)\)\s*readonly buffer (\w+)\s*\{\s*(vec4|uvec4|uvec2|uint) (\w+)\[\];\s*\};")]
     private static partial Regex Block { get; }
 
-    /// <summary>The text of a stage that reads its buffers so.</summary>
+    /// <summary>The text of a stage that reads its buffers so. They stand before all other textures, where <see cref="EvenFilters"/> looks for them.</summary>
     public static string In(string text) {
+        var first = new StringBuilder();
         foreach (var block in Block.Matches(text).ToArray()) {
             var (binding, name, type, member) = (int.Parse(block.Groups[1].ValueSpan), block.Groups[2].Value, block.Groups[3].Value, block.Groups[4].Value);
-            text = text.Replace(block.Value, $"layout(binding = {FirstUnit + binding}) uniform {(type == "vec4" ? "" : "u")}samplerBuffer {name};");
+            first.Append($"layout(binding = {FirstUnit + binding}) uniform {(type == "vec4" ? "" : "u")}samplerBuffer {name};\n");
+            text = text.Replace(block.Value, "");
             text = Fetched(text, member, name, type switch { "uint" => ".x", "uvec2" => ".xy", _ => "" });
         }
-        return text;
+        return text.Insert(text.IndexOf("#define engine_", StringComparison.Ordinal), first.ToString());
     }
 
     // "lamps[i * 2]" becomes "texelFetch(Lamps, int(i * 2))".
