@@ -9,6 +9,9 @@ public sealed unsafe partial class CommandList {
     const int CornersAtOnce = 50_000;
     static int waitingCorners;
 
+    const int Anew = -1;                                // in place of the number of commands that were taken along
+    static bool isSearching;                            // for what the driver would translate: nothing is drawn
+
     // Takes along those of the following commands that one call can draw too, and gives their number.
     int RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place, int next) {
         var draw = given;
@@ -31,12 +34,18 @@ public sealed unsafe partial class CommandList {
             program.IsToldDark = true;
             Log.Warning($"\"{set.File.Name}\" reads the light of a view, and \"{name}\" draws it where there is none: it may look like anything");
         }
-        if (program.Shorter is { } shorter && !mesh.IsBroken) program = shorter.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
         int stride = draw.Places < 0 ? 0 : draw.IsListed ? 4 : InstanceRecord.Bytes;
-        BindAll(context, draw, program, set, key, place);
-        mesh.VertexSource.Use(context, place, stride);
-        GpuMemory.Draws++;
         var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
+        BindAll(context, draw, set, key, place);
+        mesh.VertexSource.Use(context, place, stride);
+        if (context.Translations is { } translations && !set.File.Writes) {
+            var shorter = mesh.IsBroken ? null : program.Shorter?.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
+            if (Choose(context, translations, draw, program, shorter ?? program, mesh.VertexSource, stride, kind) is not { } chosen) return Anew;
+            program = chosen;
+        }
+        if (isSearching) return 0;
+        UseProgram(context, draw, program, set);
+        GpuMemory.Draws++;
         int others = 0;
         if (draw.Arguments != null) {
             context.Gl.BindBuffer(BufferTargetARB.DrawIndirectBuffer, draw.Arguments.GlId);
@@ -59,20 +68,44 @@ public sealed unsafe partial class CommandList {
         return others;
     }
 
-    void BindAll(GlContext context, in DrawCommand draw, ShaderProgram program, in ValueSet set, (long, int) key, GpuStream.Place place) {
+    // A shorter program in place of the whole one, once the driver has translated it for such draws. None: it would translate the whole one now.
+    static ShaderProgram? Choose(
+        GlContext context, Translations translations, in DrawCommand draw, ShaderProgram whole, ShaderProgram shorter,
+        VertexArray vertices, int stride, PrimitiveType shape) {
+        var target = RenderTexture.KindOf(colourTarget, depthTarget.Alive() ? depthTarget : null, boundMip);
+        int kind = HashCode.Combine(context.TextureKinds, context.StateKind, target, vertices.Kind, shape);
+        if (shorter != whole) {
+            int number = HashCode.Combine(shorter.Number, kind);
+            if (translations.IsReady(number)) return shorter;
+            if (translations.IsNew(number) && translations.IsFree) translations.Begin(OrderOf(number, shorter, draw));
+        }
+        kind = HashCode.Combine(whole.Number, kind);
+        if (!translations.IsNew(kind)) return whole;
+        if (!isSearching) return null;
+        translations.Add(OrderOf(kind, whole, draw));
+        return whole;
+
+        Translations.Order OrderOf(int number, ShaderProgram program, in DrawCommand draw) =>
+            new(number, context.Awaken(program), context.Textures, vertices.From(0), stride, shape, draw.State, draw.Mask, target);
+    }
+
+    void BindAll(GlContext context, in DrawCommand draw, in ValueSet set, (long, int) key, GpuStream.Place place) {
         UseCamera(context);
         ViewLight.Current?.Use(context);
-        context.UseProgram(program, draws: true);
         if (key == default || context.Values != key) {
             Bind(context, set, place);
             context.Values = key;
         }
         context.UseState(draw.State, draw.Mask, draw.Mirrored != viewIsMirrored && draw.Target == null);
-        if (draw.Mask.Clip is { } clip) program.SetClip(context.Gl, clip);
         if (draw.Data is { Buffer: not 0 } data) {
             if (context.IsSoftware) context.UseTexels(GlslWriter.DataStorage, data.Buffer, SizedInternalFormat.Rgba32ui, 0, 0);
             else context.UseStorage(GlslWriter.DataStorage, data.Buffer, 0, 0);
         }
+    }
+
+    static void UseProgram(GlContext context, in DrawCommand draw, ShaderProgram program, in ValueSet set) {
+        context.UseProgram(program, draws: true);
+        if (draw.Mask.Clip is { } clip) program.SetClip(context.Gl, clip);
         if ((set.Keywords & ShaderFile.HasValues) != 0) program.SetAddresses(context.Gl, set.File, draw.Data!);
     }
 

@@ -44,6 +44,7 @@ public sealed unsafe partial class CommandList {
             MeshStretch.EndFrame();
             Look.EndFrame();
             Shelf(context).EndFrame(isAllRun: recorded == 0);
+            context.Translations?.EndFrame();
         }
         ViewLight.EndFrame();
         (colourTarget, depthTarget, boundMip, viewport) = (null, null, 0, default);
@@ -63,9 +64,16 @@ public sealed unsafe partial class CommandList {
             fixed (byte* from = text) gl.PushDebugGroup(DebugSource.DebugSourceApplication, 0, (uint)text.Length, from);
         }
         var place = used > 0 ? Stream(context).Write(memory.AsSpan(0, used)) : default;
-        for (int i = 0; i < commands.Count; i++) {
+        Run(context, place, 0);
+        if (name.Length > 0) gl.PopDebugGroup();
+    }
+
+    void Run(GlContext context, GpuStream.Place place, int from) {
+        var gl = context.Gl;
+        for (int i = from; i < commands.Count; i++) {
             var (kind, index) = commands[i];
             if (kind != CommandKind.Draw) context.Values = default;
+            if (isSearching && kind is not (CommandKind.Target or CommandKind.Viewport or CommandKind.Camera or CommandKind.Draw or CommandKind.Blit)) continue;
             switch (kind) {
                 case CommandKind.Target: {
                     var t = targets[index];
@@ -83,9 +91,16 @@ public sealed unsafe partial class CommandList {
                     break;
                 case CommandKind.Clear: RunClear(context, targets[index]); break;
                 case CommandKind.Draw:
-                    if (UseTarget(context)) i += RunDraw(context, draws[index], place, i + 1);
+                    if (!UseTarget(context)) break;
+                    int taken = RunDraw(context, draws[index], place, i + 1);
+                    if (taken == Anew) { Translate(context, place, i); taken = RunDraw(context, draws[index], place, i + 1); }
+                    i += taken;
                     break;
-                case CommandKind.Blit: RunBlit(context, draws[index], place); break;
+                case CommandKind.Blit:
+                    if (RunBlit(context, draws[index], place) != Anew) break;
+                    Translate(context, place, i);
+                    RunBlit(context, draws[index], place);
+                    break;
                 case CommandKind.CopyAll: RunCopyAll(gl, copies[index]); break;
                 case CommandKind.CopyPart: {
                     var c = copies[index];
@@ -108,7 +123,17 @@ public sealed unsafe partial class CommandList {
                 case CommandKind.Dispatch: RunDispatch(context, draws[index], place); break;
             }
         }
-        if (name.Length > 0) gl.PopDebugGroup();
+    }
+
+    // Looks ahead for all that the driver will translate, and has it done at once.
+    void Translate(GlContext context, GpuStream.Place place, int from) {
+        var before = (colourTarget, depthTarget, boundMip, viewport, view, projection, viewIsMirrored);
+        isSearching = true;
+        try { Run(context, place, from); } finally { isSearching = false; }
+        (colourTarget, depthTarget, boundMip, viewport, view, projection, viewIsMirrored) = before;
+        (cameraIsOld, context.Values) = (true, default);
+        context.Translations!.Run();
+        UseTarget(context);
     }
 
     static bool UseTarget(GlContext context) {
@@ -186,16 +211,17 @@ public sealed unsafe partial class CommandList {
     static void UseCamera(GlContext context) =>
         context.UseConstants(GlslWriter.CameraConstants, camera.Buffer, camera.Offset, sizeof(CameraConstants));
 
-    void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
+    int RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
         var before = (colourTarget, depthTarget, boundMip, viewport);
         (colourTarget, depthTarget, boundMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
         var eye = (view, projection);
         if (draw.Places >= 0) (view, projection) = (Matrix4.Identity, Matrix4.Identity);        // placed for the error shader
         cameraIsOld = true;
-        if (UseTarget(context)) RunDraw(context, draw, place, 0);
+        int taken = UseTarget(context) ? RunDraw(context, draw, place, 0) : 0;
         (colourTarget, depthTarget, boundMip, viewport) = before;
         (view, projection) = eye;
         cameraIsOld = true;
+        return taken;
     }
 
     void RunDispatch(GlContext context, in DrawCommand draw, GpuStream.Place place) {
@@ -222,13 +248,14 @@ public sealed unsafe partial class CommandList {
             if (GlslWriter.IsLarge(file)) context.UseStorage(GlslWriter.ValueStorage, buffer, offset, file.ConstantBytes);
             else if (context.UseConstants(GlslWriter.ValueConstants, buffer, offset, file.ConstantBytes)) GpuMemory.MaterialChanges++;
         }
-        int at = set.Objects;
+        int at = set.Objects, kinds = 0;
         foreach (var v in file.BoundValues) {
             var bound = set.Constants < 0 ? default : boundObjects[at++];
             switch (v.Use) {
                 case ValueUse.Texture: {
-                    uint texture = TextureFor(v, bound.Object).GlId;
-                    for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture);
+                    var texture = TextureFor(v, bound.Object);
+                    for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
+                    kinds = kinds * 31 + texture.Kind;
                     break;
                 }
                 case ValueUse.Image:
@@ -248,6 +275,7 @@ public sealed unsafe partial class CommandList {
                     break;
             }
         }
+        context.TextureKinds = kinds;
     }
 
     static Texture TextureFor(ShaderValue value, object? given) {

@@ -12,11 +12,11 @@ internal sealed class EvenFilters {
     const int OfVertices = 4, OfPixels = 8;             // the first textures of a program: those of buffers are among them
 
     readonly GL gl;
-    readonly uint program, vertices;
+    readonly uint texture, program, vertices;
 
     public EvenFilters(GL gl) {
         this.gl = gl;
-        uint texture = gl.CreateTexture(TextureTarget.Texture2D);
+        texture = gl.CreateTexture(TextureTarget.Texture2D);
         gl.TextureStorage2D(texture, 1, SizedInternalFormat.Rgba8, 1, 1);
         gl.TextureParameter(texture, TextureParameterName.TextureMinFilter, (int)GLEnum.Nearest);
         gl.BindTextureUnit(Unit, texture);
@@ -47,5 +47,10 @@ internal sealed class EvenFilters {
         gl.UseProgram(program);
         if (vertexArray != vertices) gl.BindVertexArray(vertexArray = vertices);
         gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+    }
+
+    public void Delete() {
+        gl.DeleteTexture(texture);
+        gl.DeleteProgram(program);
     }
 }

@@ -7,17 +7,14 @@ using static SDL.SDL3;
 
 namespace Engine.Graphics;
 
-/// <summary>The connection to OpenGL and what is set there at the moment, so that nothing is set twice.</summary>
-internal sealed unsafe partial class GlContext {
-    const int MaxTextures = 64, MaxBuffers = 32;
-
+/// <summary>The connection to OpenGL that draws, and what the driver behind it can do.</summary>
+internal sealed unsafe partial class GlContext : GlState {
     /// <summary>None when headless.</summary>
     public static GlContext? Current { get; private set; }
 
     /// <summary>Rises with every new connection: objects of an old one are gone with it.</summary>
     public static int Generation { get; private set; }
 
-    public readonly GL Gl;
     public readonly string Name, Vendor, Version;
     public readonly bool IsSoftware;
     /// <summary>The driver makes programs on threads of its own, and tells when one is there.</summary>
@@ -38,13 +35,7 @@ internal sealed unsafe partial class GlContext {
     public readonly GpuFences Fences;
 
     // What is bound now.
-    uint program, vertexArray, boundFramebuffer;
-    RenderState state;
-    bool stateKnown, mirrored, clipped;
-    DrawMask mask;
-    (int X, int Y, int Width, int Height) viewport;
-    readonly uint[] textures = new uint[MaxTextures];
-    readonly (uint Buffer, int Offset, int Bytes)[] constants = new (uint, int, int)[MaxBuffers], storage = new (uint, int, int)[MaxBuffers];
+    uint program, boundFramebuffer;
 
     GlContext(nint window) {
         this.window = window;
@@ -69,6 +60,7 @@ internal sealed unsafe partial class GlContext {
             extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
         Awake = new(this);
         Fences = new(Gl, IsSoftware);
+        if (IsSoftware) Translations = new(Gl, (SDL_Window*)window, context);
         MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
@@ -115,6 +107,7 @@ internal sealed unsafe partial class GlContext {
         if (Current is not { } c) return;
         Current = null;
         Generation++;
+        c.Translations?.Close();
         c.maker?.Stop();
         SDL_GL_DestroyContext(c.context);
         c.Gl.Dispose();
@@ -129,6 +122,12 @@ internal sealed unsafe partial class GlContext {
     }
     ProgramMaker? maker;
     bool isMakerAsked;
+
+    /// <summary>Only without a graphics card.</summary>
+    public readonly Translations? Translations;
+
+    /// <summary>Of which kind the textures of the last values are.</summary>
+    public int TextureKinds;
 
     public bool Has(string extension) => extensions.Contains(extension);
     public int Int(GetPName name) => Gl.GetInteger(name);
@@ -148,15 +147,18 @@ internal sealed unsafe partial class GlContext {
 
     // ---- what is bound ----
 
-    public void UseProgram(ShaderProgram next, bool draws = false) {
+    /// <summary>Its number in OpenGL, after a rest, too.</summary>
+    public uint Awaken(ShaderProgram next) {
         next.LastFrame = Time.Frame;
         if (!next.IsAwake) Awake.Add(next);
-        if (program == next.Id) return;
-        if (IsSoftware && draws) (filters ??= new(Gl)).Reset(ref vertexArray);
+        return next.Id;
+    }
+
+    public void UseProgram(ShaderProgram next, bool draws = false) {
+        if (program == Awaken(next)) return;
+        if (IsSoftware && draws) EvenFilters();
         Gl.UseProgram(program = next.Id);
     }
-    EvenFilters? filters;
-    public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
     public void UseTarget(uint framebuffer) {
         if (boundFramebuffer == framebuffer) return;
@@ -164,37 +166,10 @@ internal sealed unsafe partial class GlContext {
         Gl.BindFramebuffer(FramebufferTarget.Framebuffer, boundFramebuffer = framebuffer);
     }
 
-    public void UseViewport(int x, int y, int width, int height) {
-        if (viewport == (x, y, width, height)) return;
-        viewport = (x, y, width, height);
-        Gl.Viewport(x, y, (uint)width, (uint)height);
-        Gl.Scissor(x, y, (uint)width, (uint)height);
-    }
-
     /// <summary>Some drivers look only here whether the window has another size.</summary>
     public void UseWindow(int width, int height) {
         UseTarget(0);
-        viewport = default;
-        UseViewport(0, 0, width, height);
-    }
-
-    public void UseTexture(int unit, uint texture) {
-        if (textures[unit] != texture) Gl.BindTextureUnit((uint)unit, textures[unit] = texture);
-    }
-
-    /// <summary>False when they were bound already.</summary>
-    public bool UseConstants(int binding, uint buffer, int offset, int bytes) {
-        if (constants[binding] == (buffer, offset, bytes)) return false;
-        constants[binding] = (buffer, offset, bytes);
-        Gl.BindBufferRange(BufferTargetARB.UniformBuffer, (uint)binding, buffer, offset, (nuint)bytes);
-        return true;
-    }
-
-    public void UseStorage(int binding, uint buffer, int offset, int bytes) {
-        if (storage[binding] == (buffer, offset, bytes)) return;
-        storage[binding] = (buffer, offset, bytes);
-        if (bytes == 0) Gl.BindBufferBase(BufferTargetARB.ShaderStorageBuffer, (uint)binding, buffer);
-        else Gl.BindBufferRange(BufferTargetARB.ShaderStorageBuffer, (uint)binding, buffer, offset, (nuint)bytes);
+        UseViewport(0, 0, width, height, isNew: true);
     }
 
     readonly Dictionary<(uint Buffer, SizedInternalFormat Format, int Offset, int Bytes), uint> texels = [];
@@ -211,12 +186,8 @@ internal sealed unsafe partial class GlContext {
     }
 
     /// <summary>OpenGL gives a number out again after its object is gone, so what is remembered under it must go too.</summary>
-    public void ForgetTexture(uint id) { for (int i = 0; i < MaxTextures; i++) if (textures[i] == id) textures[i] = 0; }
-    public void ForgetBuffer(uint id) {
-        for (int i = 0; i < MaxBuffers; i++) {
-            if (constants[i].Buffer == id) constants[i] = default;
-            if (storage[i].Buffer == id) storage[i] = default;
-        }
+    public override void ForgetBuffer(uint id) {
+        base.ForgetBuffer(id);
         foreach (var (key, texture) in texels) {
             if (key.Buffer != id) continue;
             texels.Remove(key);
@@ -225,102 +196,12 @@ internal sealed unsafe partial class GlContext {
         }
     }
     public void ForgetProgram(uint id) { if (program == id) program = 0; }
-
-    public void ForgetVertices(uint id) { if (vertexArray == id) vertexArray = 0; }
     public void ForgetTarget(uint id) { if (boundFramebuffer == id) boundFramebuffer = 0; }
 
     /// <summary>After somebody else has used OpenGL: everything is set again when it is next needed.</summary>
-    public void ForgetState() {
-        (program, vertexArray, boundFramebuffer, viewport, stateKnown) = (~0u, ~0u, ~0u, default, false);
-        Array.Fill(textures, ~0u);
-        Array.Clear(constants);
-        Array.Clear(storage);
-        Values = default;
-    }
-
-    // ---- the render state ----
-
-    static readonly DepthFunction[] tests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Less, DepthFunction.Equal, DepthFunction.Lequal,
-        DepthFunction.Greater, DepthFunction.Notequal, DepthFunction.Gequal, DepthFunction.Always];
-    // Depth falls from 1 to 0 with the distance, so "less" finds the greater value.
-    static readonly DepthFunction[] depthTests = [DepthFunction.Always, DepthFunction.Never, DepthFunction.Greater, DepthFunction.Equal, DepthFunction.Gequal,
-        DepthFunction.Less, DepthFunction.Notequal, DepthFunction.Lequal, DepthFunction.Always];
-    static readonly StencilOp[] steps = [StencilOp.Keep, StencilOp.Zero, StencilOp.Replace, StencilOp.Invert, StencilOp.IncrWrap, StencilOp.DecrWrap];
-    static readonly BlendingFactor[] factors = [
-        BlendingFactor.Zero,
-        BlendingFactor.One,
-        BlendingFactor.DstColor,
-        BlendingFactor.SrcColor,
-        BlendingFactor.OneMinusDstColor,
-        BlendingFactor.SrcAlpha,
-        BlendingFactor.OneMinusSrcColor,
-        BlendingFactor.DstAlpha,
-        BlendingFactor.OneMinusDstAlpha,
-        BlendingFactor.SrcAlphaSaturate,
-        BlendingFactor.OneMinusSrcAlpha,
-    ];
-
-    public void UseState(in RenderState next, in DrawMask nextMask, bool isMirrored) {
-        if (mirrored != isMirrored) Gl.FrontFace((mirrored = isMirrored) ? FrontFaceDirection.Ccw : FrontFaceDirection.CW);
-        if (clipped != (nextMask.Clip != null)) {
-            clipped = !clipped;
-            for (int i = 0; i < 4; i++) Switch(EnableCap.ClipDistance0 + i, clipped);
-        }
-        if (stateKnown && next.Equals(state) && mask.Step == nextMask.Step && mask.Level == nextMask.Level && mask.Hidden == nextMask.Hidden) return;
-        (state, mask, stateKnown) = (next, nextMask, true);
-
-        Switch(EnableCap.CullFace, next.Cull != 0);
-        if (next.Cull != 0) Gl.CullFace(next.Cull == 1 ? TriangleFace.Front : TriangleFace.Back);
-        bool colour = !next.HideColour && !nextMask.Hidden;
-        Gl.ColorMask(colour, colour, colour, colour);
-        Switch(EnableCap.DepthTest, next.DepthTest is not (0 or 8) || next.DepthWrite);
-        Gl.DepthFunc(At(depthTests, next.DepthTest));
-        Gl.DepthMask(next.DepthWrite && !nextMask.Hidden);
-        bool blend = next.BlendSource != 1 || next.BlendTarget != 0;
-        Switch(EnableCap.Blend, blend);
-        if (blend) {
-            // What lies over something opaque leaves it opaque.
-            var (source, target) = (At(factors, next.BlendSource), At(factors, next.BlendTarget));
-            Gl.BlendFuncSeparate(source, target, source == BlendingFactor.SrcAlpha ? BlendingFactor.One : source, target);
-        }
-
-        bool masked = nextMask.Step != MaskStep.None;
-        Switch(EnableCap.StencilTest, masked || next.StencilTest != 0);
-        if (masked) {
-            Gl.StencilFunc(StencilFunction.Equal, nextMask.Level, 0xFF);
-            var step = nextMask.Step switch { MaskStep.Raise => StencilOp.Incr, MaskStep.Lower => StencilOp.Decr, _ => StencilOp.Keep };
-            Gl.StencilOp(StencilOp.Keep, StencilOp.Keep, step);
-        } else if (next.StencilTest != 0) {
-            Gl.StencilFunc((StencilFunction)At(tests, next.StencilTest), next.StencilReference, 0xFF);
-            Gl.StencilOp(StencilOp.Keep, StencilOp.Keep, At(steps, next.StencilStep));
-        }
-    }
-
-    /// <summary>Clears need the masks open.</summary>
-    public void OpenMasks() {
-        if (stateKnown && !state.HideColour && !mask.Hidden && state.DepthWrite) return;
-        Gl.ColorMask(true, true, true, true);
-        Gl.DepthMask(true);
-        stateKnown = false;
-    }
-
-    void Switch(EnableCap what, bool on) { if (on) Gl.Enable(what); else Gl.Disable(what); }
-
-    static T At<T>(T[] all, int index) => all[(uint)index < (uint)all.Length ? index : 0];
-
-    void SetOnce() {
-        Gl.FrontFace(FrontFaceDirection.CW);
-        Gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.ZeroToOne);       // for the depth that CameraConstants makes
-        Gl.Enable(EnableCap.FramebufferSrgb);
-        Gl.Enable(EnableCap.TextureCubeMapSeamless);
-        Gl.Enable(EnableCap.ScissorTest);               // with the viewport, so that a clear stays inside it
-        Gl.PixelStore(PixelStoreParameter.UnpackAlignment, 1);
-        Gl.PixelStore(PixelStoreParameter.PackAlignment, 1);
-        for (uint i = 0; i < Mesh.Kinds; i++) Gl.VertexAttrib4(i, 0f, 0f, 0f, 0f);
-        for (uint i = 1; i < 4; i++) Gl.VertexAttrib4(Mesh.InstanceLocation + i, 1f, 0f, 0f, 0f);       // the place of what has none
-        Gl.VertexAttribI4(Mesh.InstanceLocation, 0u, 0u, 0u, 0u);
-        Gl.VertexAttribI4(Mesh.BonesLocation, 0u, 0u, 0u, 0u);
-        Gl.VertexAttrib4((uint)VertexData.Colour, 1f, 1f, 1f, 1f);      // what a mesh without colours reads
+    public override void ForgetState() {
+        base.ForgetState();
+        (program, boundFramebuffer, Values) = (~0u, ~0u, default);
     }
 
     string Text(StringName name) => Marshal.PtrToStringUTF8((nint)Gl.GetString(name)) ?? "";

@@ -54,7 +54,12 @@ internal sealed unsafe class ProgramMaker {
             if (wanted.Count == 0) gl.ReleaseShaderCompiler();
         }
         connection.Leave();
-        if (!isEnding) MainThread.Post(() => { if (connections.Remove(connection)) connection.Close(); });
+        if (!isEnding) MainThread.Post(() => End(connection));
+    }
+
+    void End(Connection connection) {
+        if (GlContext.Current?.Translations is { IsBusy: true }) MainThread.Post(() => End(connection));
+        else if (connections.Remove(connection)) connection.Close();
     }
 
     void Make(ProgramDraft draft) {

@@ -19,6 +19,7 @@ internal sealed class VertexArray(uint indices) {
         public uint Id, Reads;                          // the second: a bit for each kind of vertex data
         public int Changes, Chunk;                      // the second: where instances come from
         public bool HasRecords, HasNumbers;
+        public int Formats;
     }
 
     /// <summary>What stands before the numbers of instances in a batch: where their places and their light begin.</summary>
@@ -37,19 +38,29 @@ internal sealed class VertexArray(uint indices) {
     }
 
     /// <summary>For the next draws, with instances from a buffer, each draw from its first one on: whole records, only numbers (4 bytes), or none.</summary>
-    public void Use(GlContext context, GpuStream.Place place, int stride) {
+    public void Use(GlState context, GpuStream.Place place, int stride) {
         if (made.Id == 0) Make(context.Gl);
         if (made.Changes != changes) Follow(context.Gl);
         UseInstances(context.Gl, place, stride);
         context.UseVertices(made.Id);
     }
 
-    public void Delete(GlContext context) {
+    /// <summary>One that reads the same out of another buffer.</summary>
+    public VertexArray From(uint buffer) {
+        var other = new VertexArray(buffer);
+        for (int i = 0; i < kinds.Length; i++) other.kinds[i] = (kinds[i].Format, buffer, 0);
+        return other;
+    }
+
+    public void Delete(GlState context) {
         if (made.Id == 0) return;
         context.ForgetVertices(made.Id);
         context.Gl.DeleteVertexArray(made.Id);
         made = default;
     }
+
+    /// <summary>Differs with the formats of what was last read.</summary>
+    public int Kind => HashCode.Combine(made.Formats, made.HasRecords, made.HasNumbers);
 
     void Make(GL gl) {
         made.Id = gl.CreateVertexArray();
@@ -68,10 +79,11 @@ internal sealed class VertexArray(uint indices) {
     }
 
     void Follow(GL gl) {
-        made.Changes = changes;
+        (made.Changes, made.Formats) = (changes, 0);
         gl.VertexArrayElementBuffer(made.Id, indices);
         for (uint i = 0; i < kinds.Length; i++) {
             var (format, buffer, offset) = kinds[i];
+            made.Formats = HashCode.Combine(made.Formats, format);
             if ((made.Reads >> (int)i & 1) != (format.Stride > 0 ? 1u : 0)) {
                 made.Reads ^= 1u << (int)i;
                 if (format.Stride > 0) gl.EnableVertexArrayAttrib(made.Id, i); else gl.DisableVertexArrayAttrib(made.Id, i);

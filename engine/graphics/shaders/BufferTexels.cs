@@ -18,10 +18,13 @@ internal static partial class BufferTexels {
     /// </summary>
     public static nuint Room(long bytes) {
         long room = (bytes + 15) / 16 * 16;
-        if ((room & 0xFF00) == 0) room += 256;
+        if (!HasMiddleBits(room)) room += 256;
         if (BitOperations.IsPow2(room)) room += 16;
         return (nuint)room;
     }
+
+    /// <summary>Whether a size has any of the bits from 256 to 32,768.</summary>
+    public static bool HasMiddleBits(long bytes) => (bytes & 0xFF00) != 0;
 
     [GeneratedRegex(@"layout\(std430, binding = (\d+)\)\s*readonly buffer (\w+)\s*\{\s*(vec4|uvec4|uvec2|uint) (\w+)\[\];\s*\};")]
     private static partial Regex Block { get; }

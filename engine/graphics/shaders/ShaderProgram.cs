@@ -6,6 +6,9 @@ namespace Engine.Graphics;
 internal sealed unsafe class ShaderProgram(uint id, bool readsLight, Func<List<(ShaderType, string)>> write) {
     /// <summary>0 while it rests.</summary>
     public uint Id { get; private set; } = id;
+    /// <summary>Its own for good, unlike the ids of OpenGL.</summary>
+    public readonly int Number = ++lastNumber;
+    static int lastNumber;
     /// <summary>In which it was last drawn with.</summary>
     public int LastFrame;
     /// <summary>It is among those that the driver has drawn with and keeps.</summary>

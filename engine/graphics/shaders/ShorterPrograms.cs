@@ -8,10 +8,6 @@ namespace Engine.Graphics;
 /// </summary>
 internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Type, string Text)>> write) {
     const int Settled = 20;                             // frames: at the start, and while the weather changes, many values are set one by one
-    // Frames between two that come into use: the driver translates each for the processor when it first draws.
-    const int Apart = 3;
-
-    static int lastTaken;                               // the frame
 
     sealed class Entry { public UInt128 Zeros; public int FirstFrame; public ProgramDraft? Draft; public ShaderProgram? Program; }
 
@@ -31,8 +27,7 @@ internal sealed class ShorterPrograms(ShaderFile file, Func<List<(ShaderType Typ
         if (entry.Program != null) return entry.Program;
         if (entry.Draft == null) {
             if (Time.Frame - entry.FirstFrame >= Settled) entry.Draft = Begin(context, zeros);
-        } else if (Math.Abs(Time.Frame - lastTaken) >= Apart && entry.Draft.IsMade) {
-            lastTaken = Time.Frame;
+        } else if (entry.Draft.IsMade) {
             entry.Program = entry.Draft.Finish(out _, out string fault) ?? whole;
             if (fault != "") Log.Warning($"{file.Path} can't be shortened: {fault}");
         }

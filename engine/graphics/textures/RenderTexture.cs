@@ -160,6 +160,15 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         return id;
     }
 
+    /// <summary>What such a framebuffer has.</summary>
+    internal static TargetKind KindOf(RenderTexture? colour, RenderTexture? depth, int mip) {
+        var below = mip > 0 && depth == null ? null : depth ?? colour;
+        return new(
+            colour == null ? 0 : (SizedInternalFormat)(colour.IsLinear ? colour.Info.Linear : colour.Info.Colours),
+            below is not { HasDepth: true } ? 0
+            : (below.LentDepth ?? below).HasStencil ? SizedInternalFormat.Depth32fStencil8 : SizedInternalFormat.DepthComponent32f);
+    }
+
     static uint MakeFramebuffer(GL gl, RenderTexture? colour, RenderTexture? depth, int mip) {
         uint id = gl.CreateFramebuffer(), depthId = depth?.DepthId ?? 0;
         if (colour != null) gl.NamedFramebufferTexture(id, FramebufferAttachment.ColorAttachment0, colour.GlId, mip);

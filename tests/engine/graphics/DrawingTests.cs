@@ -55,6 +55,37 @@ public sealed class DrawingTests : EngineTest {
     }
 
     [Fact]
+    public void What_a_driver_must_prepare_first_is_still_drawn_once() {
+        var shaders = new[] { "0.4, 0, 0, 1", "0, 0.4, 0, 1", "0, 0, 0.4, 1" }.Select(static colour => Asset.Parse<Shader>($$"""
+            #shader New
+            #pass Forward
+            #blend one one
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() { pixel = vec4({{colour}}); }
+            """)).ToArray();
+        var other = new RenderTexture(64, 64, TextureFormat.Rgba16Float, depth: true);
+        var now = CommandList.Take("test");
+        now.Draw(quad, At(0, 0), new(shaders[0]));
+        now.Draw(quad, At(1, 0), new(shaders[1]));
+        now.SetTarget(other);
+        now.ClearTarget(Colour.Black);
+        now.Draw(quad, At(2, 0), new(shaders[2]));
+        now.Draw(quad, At(2, 0), new(shaders[2]));
+        now.SetTarget(target);
+        now.Draw(quad, At(3, 3), new(shaders[2]));
+        now.Run();
+        var (first, second) = (Texture2D.CopyOf(target), Texture2D.CopyOf(other));
+        Colour Of(Texture2D picture, int x, int y) => picture.GetPixel(x * 16 + 7, y * 16 + 7) is var c && picture.IsLinear ? c : c.Linear;
+        Assert.Equal((0.4f, 0.4f, 0.4f), (Of(first, 0, 0).R, Of(first, 1, 0).G, Of(first, 3, 3).B), Near);
+        Assert.Equal((0f, 0f, 0.8f), (Of(first, 2, 0).B, Of(second, 0, 0).R, Of(second, 2, 0).B), Near);
+    }
+
+    static bool Near((float, float, float) a, (float, float, float) b) =>
+        Vector3.Distance(new(a.Item1, a.Item2, a.Item3), new(b.Item1, b.Item2, b.Item3)) < 0.02f;
+
+    [Fact]
     public void Draws_are_clipped_and_masked_with_any_shader() {
         var now = CommandList.Now;
         var whole = Matrix4.Pose(new(2, 2, 5), Quaternion.Identity, new(4, 4, 1));

@@ -42,6 +42,24 @@ public sealed class TextureTests() : EngineTest(new AppOptions { Mode = AppMode.
     }
 
     [Fact]
+    public void A_driver_takes_others_of_their_kind_for_the_same() {
+        var gl = GlContext.Current!.Gl;
+        Texture[] all = [
+            Checked(5, 4, mips: true), new Texture2D(8, 8, TextureFormat.Bc7) { Wrap = TextureWrap.Clamp },
+            new Texture2D(3, 3) { Filter = TextureFilter.Point }, new Texture2D(4, 4) { Anisotropy = 4 },
+            new TextureArray(8, 5, 3), new CubeTexture(8, TextureFormat.Rgba8, true, false),
+            new RenderTexture(6, 8, depth: true).Depth
+        ];
+        foreach (var texture in all) {
+            var kind = TextureKind.Of(gl, 0, texture.GlId);
+            uint other = kind.Make(gl);
+            Assert.Equal(kind, TextureKind.Of(gl, 0, other));
+            gl.DeleteTexture(other);
+        }
+        Assert.Equal(all.Length, all.Select(t => TextureKind.Of(gl, 0, t.GlId)).Distinct().Count());
+    }
+
+    [Fact]
     public void Whole_numbers_keep_all_their_bits() {
         var texture = new Texture2D(2, 2, TextureFormat.Rgba32Uint);
         MemoryMarshal.Cast<byte, uint>(texture.Pixels.Span)[7] = 0xDEADBEEF;
