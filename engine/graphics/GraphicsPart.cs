@@ -30,6 +30,7 @@ internal sealed class GraphicsPart : EnginePart {
     }
 
     public override void Stop() {
+        GlContext.Current?.Translations?.Close();       // they use programs
         Drawables.Forget();
         BatchRenderer.Forget();
         Hills.Forget();

@@ -9,8 +9,8 @@ public sealed unsafe partial class CommandList {
     const int CornersAtOnce = 50_000;
     static int waitingCorners;
 
-    const int Anew = -1;                                // in place of the number of commands that were taken along
-    static bool isSearching;                            // for what the driver would translate: nothing is drawn
+    const int Anew = -1;                                // nothing was drawn: the driver would first translate a program for it
+    static bool isSearching;                            // for all such draws: none is drawn
 
     // Takes along those of the following commands that one call can draw too, and gives their number.
     int RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place, int next) {
@@ -38,11 +38,12 @@ public sealed unsafe partial class CommandList {
         var kind = mesh.IsLines(draw.Part) ? PrimitiveType.Lines : PrimitiveType.Triangles;
         BindAll(context, draw, set, key, place);
         mesh.VertexSource.Use(context, place, stride);
+        var shorter = program;
+        if (program.Shorter is { } all && !mesh.IsBroken) shorter = all.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
         if (context.Translations is { } translations && !set.File.Writes) {
-            var shorter = mesh.IsBroken ? null : program.Shorter?.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
-            if (Choose(context, translations, draw, program, shorter ?? program, mesh.VertexSource, stride, kind) is not { } chosen) return Anew;
+            if (Choose(context, translations, draw, program, shorter, mesh.VertexSource, stride, kind) is not { } chosen) return Anew;
             program = chosen;
-        }
+        } else program = shorter;
         if (isSearching) return 0;
         UseProgram(context, draw, program, set);
         GpuMemory.Draws++;
@@ -73,7 +74,8 @@ public sealed unsafe partial class CommandList {
         GlContext context, Translations translations, in DrawCommand draw, ShaderProgram whole, ShaderProgram shorter,
         VertexArray vertices, int stride, PrimitiveType shape) {
         var target = RenderTexture.KindOf(colourTarget, depthTarget.Alive() ? depthTarget : null, boundMip);
-        int kind = HashCode.Combine(context.TextureKinds, context.StateKind, target, vertices.Kind, shape);
+        int shadow = ViewLight.Current?.ShadowMap?.Kind ?? 0;
+        int kind = HashCode.Combine(context.TextureKinds, shadow, context.StateKind, target, vertices.Kind, stride, shape);
         if (shorter != whole) {
             int number = HashCode.Combine(shorter.Number, kind);
             if (translations.IsReady(number)) return shorter;
@@ -86,7 +88,7 @@ public sealed unsafe partial class CommandList {
         return whole;
 
         Translations.Order OrderOf(int number, ShaderProgram program, in DrawCommand draw) =>
-            new(number, context.Awaken(program), context.Textures, vertices.From(0), stride, shape, draw.State, draw.Mask, target);
+            new(number, context.Awaken(program), context.Textures, vertices.From(0, 0), stride, shape, draw.State, draw.Mask, target);
     }
 
     void BindAll(GlContext context, in DrawCommand draw, in ValueSet set, (long, int) key, GpuStream.Place place) {

@@ -133,7 +133,6 @@ public sealed unsafe partial class CommandList {
         (colourTarget, depthTarget, boundMip, viewport, view, projection, viewIsMirrored) = before;
         (cameraIsOld, context.Values) = (true, default);
         context.Translations!.Run();
-        UseTarget(context);
     }
 
     static bool UseTarget(GlContext context) {
@@ -142,6 +141,7 @@ public sealed unsafe partial class CommandList {
             viewport = new(0, 0, colourTarget.Width, colourTarget.Height);
         }
         if (!(colourTarget ?? depthTarget).Alive()) return false;
+        if (isSearching) return true;
         uint framebuffer = RenderTexture.Framebuffer(colourTarget, depthTarget.Alive() ? depthTarget : null, boundMip);
         if (framebuffer == 0) return false;
         context.UseTarget(framebuffer);

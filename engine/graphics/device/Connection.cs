@@ -14,6 +14,7 @@ internal sealed unsafe class Connection {
 
     /// <summary>None when the driver has no further one to give. The main one is in use again afterwards.</summary>
     public static Connection? Open(SDL_Window* shown, SDL_GLContextState* main) {
+        GlContext.Current?.Fences.Hold();               // the driver ends its picture when it is asked for another connection
         var window = SDL_CreateWindow("", 16, 16, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN);
         if (window == null) return null;
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);

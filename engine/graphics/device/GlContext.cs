@@ -60,7 +60,7 @@ internal sealed unsafe partial class GlContext : GlState {
             extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
         Awake = new(this);
         Fences = new(Gl, IsSoftware);
-        if (IsSoftware) Translations = new(Gl, (SDL_Window*)window, context);
+        if (IsSoftware && ProgramCache.IsPossible(this)) Translations = new(Gl, (SDL_Window*)window, context);
         MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
@@ -107,7 +107,6 @@ internal sealed unsafe partial class GlContext : GlState {
         if (Current is not { } c) return;
         Current = null;
         Generation++;
-        c.Translations?.Close();
         c.maker?.Stop();
         SDL_GL_DestroyContext(c.context);
         c.Gl.Dispose();
@@ -123,7 +122,7 @@ internal sealed unsafe partial class GlContext : GlState {
     ProgramMaker? maker;
     bool isMakerAsked;
 
-    /// <summary>Only without a graphics card.</summary>
+    /// <summary>Only without a graphics card, and when the driver keeps on disk what it has translated.</summary>
     public readonly Translations? Translations;
 
     /// <summary>Of which kind the textures of the last values are.</summary>

@@ -22,43 +22,58 @@ internal readonly record struct TargetKind(SizedInternalFormat Colour, SizedInte
 }
 
 /// <summary>A texture, as far as the translation of a program depends on it.</summary>
-internal readonly unsafe record struct TextureKind(
-    TextureTarget Target, SizedInternalFormat Format, bool HasEvenWidth, bool HasEvenHeight, bool HasMips,
-    int Smaller, int Larger, int WrapU, int WrapV, int CompareMode, int CompareTest, bool IsSlanted) {
+internal unsafe record struct TextureKind {
     const GLEnum Levels = (GLEnum)0x82DF;               // GL_TEXTURE_IMMUTABLE_LEVELS
+
+    TextureTarget target;
+    SizedInternalFormat format;
+    bool hasEvenWidth, hasEvenHeight, hasMips, isSlanted, isBiased;
+    int smaller, larger, wrapU, wrapV, compareMode, compareTest;
+    bool hasMiddleBits;                                 // the size of a buffer
 
     /// <summary>What OpenGL says of the one in a unit.</summary>
     public static TextureKind Of(GL gl, int unit, uint texture) {
-        var format = (SizedInternalFormat)Size(GLEnum.TextureInternalFormat);
-        if (unit >= BufferTexels.FirstUnit) return new(TextureTarget.TextureBuffer, format, false, false, BufferTexels.HasMiddleBits(Size(GLEnum.TextureBufferSize)), 0, 0, 0, 0, 0, 0, false);
-        return new((TextureTarget)Parameter(GLEnum.TextureTarget), format, BitOperations.IsPow2(Size(GLEnum.TextureWidth)), BitOperations.IsPow2(Size(GLEnum.TextureHeight)), Parameter(Levels) > 1,
-            Parameter(GLEnum.TextureMinFilter), Parameter(GLEnum.TextureMagFilter), Parameter(GLEnum.TextureWrapS), Parameter(GLEnum.TextureWrapT),
-            Parameter(GLEnum.TextureCompareMode), Parameter(GLEnum.TextureCompareFunc), Parameter(GLEnum.TextureMaxAnisotropy) > 1);
+        var found = (SizedInternalFormat)Size(GLEnum.TextureInternalFormat);
+        if (unit >= BufferTexels.FirstUnit)
+            return new() { target = TextureTarget.TextureBuffer, format = found, hasMiddleBits = BufferTexels.HasMiddleBits(Size(GLEnum.TextureBufferSize)) };
+        float bias = 0;
+        gl.GetTextureParameter(texture, GLEnum.TextureLodBias, &bias);
+        return new() {
+            target = (TextureTarget)Number(GLEnum.TextureTarget), format = found, hasMips = Number(Levels) > 1,
+            hasEvenWidth = BitOperations.IsPow2(Size(GLEnum.TextureWidth)), hasEvenHeight = BitOperations.IsPow2(Size(GLEnum.TextureHeight)),
+            isSlanted = Number(GLEnum.TextureMaxAnisotropy) > 1, isBiased = bias != 0,
+            smaller = Number(GLEnum.TextureMinFilter), larger = Number(GLEnum.TextureMagFilter),
+            wrapU = Number(GLEnum.TextureWrapS), wrapV = Number(GLEnum.TextureWrapT),
+            compareMode = Number(GLEnum.TextureCompareMode), compareTest = Number(GLEnum.TextureCompareFunc),
+        };
 
-        int Parameter(GLEnum name) { int value = 0; gl.GetTextureParameter(texture, name, &value); return value; }
+        int Number(GLEnum name) { int value = 0; gl.GetTextureParameter(texture, name, &value); return value; }
         int Size(GLEnum name) { int value = 0; gl.GetTextureLevelParameter(texture, 0, name, &value); return value; }
     }
 
     /// <summary>One of that kind, with hardly a pixel.</summary>
-    public uint Make(GL gl) {
-        uint id = gl.CreateTexture(Target);
-        if (Target == TextureTarget.TextureBuffer) {
+    public readonly uint Make(GL gl) {
+        uint id = gl.CreateTexture(target);
+        if (target == TextureTarget.TextureBuffer) {
             uint buffer = gl.CreateBuffer();
             gl.NamedBufferStorage(buffer, BufferTexels.Room(1), null, BufferStorageMask.None);
-            if (HasMips) gl.TextureBuffer(id, Format, buffer); else gl.TextureBufferRange(id, Format, buffer, 0, 16);
+            if (hasMiddleBits) gl.TextureBuffer(id, format, buffer); else gl.TextureBufferRange(id, format, buffer, 0, 16);
             gl.DeleteBuffer(buffer);                    // it goes with the texture
             return id;
         }
-        uint width = HasEvenWidth ? 4u : 3, height = HasEvenHeight ? 4u : 3, levels = HasMips ? 2u : 1;
-        if (Target is TextureTarget.Texture2D or TextureTarget.TextureCubeMap) gl.TextureStorage2D(id, levels, Format, width, height);
-        else gl.TextureStorage3D(id, levels, Format, width, height, 1);
-        gl.TextureParameter(id, TextureParameterName.TextureMinFilter, Smaller);
-        gl.TextureParameter(id, TextureParameterName.TextureMagFilter, Larger);
-        gl.TextureParameter(id, TextureParameterName.TextureWrapS, WrapU);
-        gl.TextureParameter(id, TextureParameterName.TextureWrapT, WrapV);
-        gl.TextureParameter(id, TextureParameterName.TextureCompareMode, CompareMode);
-        gl.TextureParameter(id, TextureParameterName.TextureCompareFunc, CompareTest);
-        if (IsSlanted) gl.TextureParameter(id, (TextureParameterName)GLEnum.TextureMaxAnisotropy, 2f);
+        uint width = hasEvenWidth ? 4u : 3, height = hasEvenHeight ? 4u : 3, levels = hasMips ? 2u : 1;
+        if (target is TextureTarget.Texture2D or TextureTarget.TextureCubeMap) gl.TextureStorage2D(id, levels, format, width, height);
+        else gl.TextureStorage3D(id, levels, format, width, height, 1);
+        Set(GLEnum.TextureMinFilter, smaller);
+        Set(GLEnum.TextureMagFilter, larger);
+        Set(GLEnum.TextureWrapS, wrapU);
+        Set(GLEnum.TextureWrapT, wrapV);
+        Set(GLEnum.TextureCompareMode, compareMode);
+        Set(GLEnum.TextureCompareFunc, compareTest);
+        if (isSlanted) Set(GLEnum.TextureMaxAnisotropy, 2);
+        if (isBiased) Set(GLEnum.TextureLodBias, 1);
         return id;
+
+        void Set(GLEnum name, int value) => gl.TextureParameter(id, (TextureParameterName)name, value);
     }
 }

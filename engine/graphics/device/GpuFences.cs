@@ -23,8 +23,9 @@ internal sealed class GpuFences(GL gl, bool isSoftware) {
 
     public void Give(nint fence) {
         if (!isSoftware) { gl.DeleteSync(fence); return; }
-        held.Enqueue((Time.Frame, fence));
-        while (Time.Frame - held.Peek().Frame > Frames) gl.DeleteSync(held.Dequeue().Fence);
+        int now = Time.Frame;                           // another thread's
+        held.Enqueue((now, fence));
+        while (now - held.Peek().Frame > Frames) gl.DeleteSync(held.Dequeue().Fence);
     }
 
     /// <summary>Such a driver ends its picture here: before another target, and before anything that the picture may need is written or copied.</summary>

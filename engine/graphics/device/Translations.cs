@@ -26,7 +26,7 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
     int waiting;                                        // those that nobody has done yet
     long lastUse;
 
-    /// <summary>Whether nobody has drawn this kind yet.</summary>
+    /// <summary>Whether nobody has drawn this kind or asked for its translation.</summary>
     public bool IsNew(int kind) => !known.ContainsKey(kind);
 
     /// <summary>One of those for the next <see cref="Run"/>.</summary>
@@ -34,13 +34,11 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
 
     /// <summary>Translates all that were added, and waits for it.</summary>
     public void Run() {
-        long start = Stopwatch.GetTimestamp();
-        if (found.Count > 1 && Open()) {                // one alone is quicker where it is drawn
+        if (found.Count > 1 && Open() && connections.Count > 1) {           // one alone is quicker where it is drawn
             foreach (var order in found) Send(order);
-            while (IsBusy) Thread.Sleep(1);
+            while (found.Exists(order => !IsReady(order.Kind))) Thread.Sleep(1);
         }
         found.Clear();
-        Gpu.DriverTime += Stopwatch.GetTimestamp() - start;
     }
 
     /// <summary>Whether this kind was translated beside the frames.</summary>
@@ -85,7 +83,10 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
         connection.Leave();
     }
 
-    /// <summary>After a while without any the connections go, and with them what the driver has kept for each.</summary>
+    /// <summary>
+    /// After a while without any the connections go, and with them what the driver has kept for each: some hundred megabytes. That takes a few hundredths
+    /// of a second, a part of a frame without a graphics card.
+    /// </summary>
     public void EndFrame() {
         if (connections.Count == 0 || IsBusy || Stopwatch.GetElapsedTime(lastUse).TotalMilliseconds < IdleMs) return;
         Close();
@@ -93,6 +94,8 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
     }
 
     public void Close() {
+        while (wanted.TryTake(out _)) Interlocked.Decrement(ref waiting);
+        while (IsBusy) Thread.Sleep(1);
         wanted.CompleteAdding();
         foreach (var connection in connections) connection.Close();
         connections.Clear();
@@ -100,9 +103,9 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
         wanted = [];
     }
 
-    // It has nothing in common with the main connection but the programs.
+    // Of what the main connection has it uses only the programs.
     sealed class Hand : GlState {
-        const int Bytes = 4096;                         // more than any three vertices have
+        const int Apart = 4096;                         // bytes between kinds of vertex data: the driver joins those that lie closer
 
         readonly Dictionary<TargetKind, uint> targets = [];
         readonly Dictionary<TextureKind, uint> textures = [];
@@ -113,21 +116,21 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
             (Gl, fences) = (gl, new(gl, isSoftware: true));
             SetOnce();
             vertices = gl.CreateBuffer();
-            gl.NamedBufferStorage(vertices, Bytes, null, BufferStorageMask.None);
+            gl.NamedBufferStorage(vertices, (Mesh.Kinds + 3) * Apart, null, BufferStorageMask.None);
         }
 
         // All corners lie at one place.
         public void Draw(in Order order) {
             if (!targets.TryGetValue(order.Target, out uint target)) targets.Add(order.Target, target = order.Target.Make(Gl));
             Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target);
-            EvenFilters();
             foreach (var (unit, kind) in order.Textures) {
                 if (!textures.TryGetValue(kind, out uint texture)) textures.Add(kind, texture = kind.Make(Gl));
                 UseTexture(unit, texture);
             }
             UseState(order.State, order.Mask, isMirrored: false);
-            var array = order.Vertices.From(vertices);
+            var array = order.Vertices.From(vertices, Apart);
             array.Use(this, new(vertices, 0, 1), order.Stride);
+            EvenFilters();
             Gl.UseProgram(order.Program);
             Gl.DrawArrays(order.Shape, 0, 3);
             array.Delete(this);
@@ -136,6 +139,7 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
 
         // Other connections would keep it.
         public void Delete() {
+            foreach (uint target in targets.Values) Gl.DeleteFramebuffer(target);
             foreach (uint texture in textures.Values) Gl.DeleteTexture(texture);
             Gl.DeleteBuffer(vertices);
             Filters?.Delete();

@@ -45,10 +45,10 @@ internal sealed class VertexArray(uint indices) {
         context.UseVertices(made.Id);
     }
 
-    /// <summary>One that reads the same out of another buffer.</summary>
-    public VertexArray From(uint buffer) {
+    /// <summary>One that reads the same out of another buffer, each kind from another place.</summary>
+    public VertexArray From(uint buffer, int apart) {
         var other = new VertexArray(buffer);
-        for (int i = 0; i < kinds.Length; i++) other.kinds[i] = (kinds[i].Format, buffer, 0);
+        for (int i = 0; i < kinds.Length; i++) other.kinds[i] = (kinds[i].Format, buffer, i * apart);
         return other;
     }
 
@@ -59,8 +59,8 @@ internal sealed class VertexArray(uint indices) {
         made = default;
     }
 
-    /// <summary>Differs with the formats of what was last read.</summary>
-    public int Kind => HashCode.Combine(made.Formats, made.HasRecords, made.HasNumbers);
+    /// <summary>Differs with the formats of what was last read, but for instances.</summary>
+    public int Kind => made.Formats;
 
     void Make(GL gl) {
         made.Id = gl.CreateVertexArray();

@@ -32,7 +32,7 @@ internal static partial class BufferTexels {
     /// <summary>The text of a stage that reads its buffers so. They stand before all other textures, where <see cref="EvenFilters"/> looks for them.</summary>
     public static string In(string text) {
         var first = new StringBuilder();
-        foreach (var block in Block.Matches(text).ToArray()) {
+        foreach (var block in Block.Matches(text).DistinctBy(static m => m.Value).ToArray()) {
             var (binding, name, type, member) = (int.Parse(block.Groups[1].ValueSpan), block.Groups[2].Value, block.Groups[3].Value, block.Groups[4].Value);
             first.Append($"layout(binding = {FirstUnit + binding}) uniform {(type == "vec4" ? "" : "u")}samplerBuffer {name};\n");
             text = text.Replace(block.Value, "");

@@ -48,9 +48,9 @@ public abstract unsafe class Texture : Asset {
         return new ReadBack(this, mip, layer);
     }
 
-    /// <summary>Differs with all that drivers without a graphics card translate programs for.</summary>
+    /// <summary>Differs with what <see cref="TextureKind"/> says of it.</summary>
     internal int Kind => (int)Format << 10 | (IsLinear ? 1 : 0) | (BitOperations.IsPow2(Width) ? 2 : 0) | (BitOperations.IsPow2(Height) ? 4 : 0)
-        | (MipCount > 1 ? 8 : 0) | (int)filter << 4 | (int)wrapU << 6 | (int)wrapV << 8 | (anisotropy > 1 ? 1 << 20 : 0);
+        | (MipCount > 1 ? 8 : 0) | (int)filter << 4 | (int)wrapU << 6 | (int)wrapV << 8 | (anisotropy > 1 ? 1 << 20 : 0) | (mipBias != 0 ? 1 << 21 : 0);
 
     internal FormatInfo Info => FormatInfo.Of(Format);
     internal abstract TextureTarget Target { get; }

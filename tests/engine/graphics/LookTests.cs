@@ -247,6 +247,7 @@ public sealed class LookTests : EngineTest {
         this[1].SetFloat("_Green", 1);
         Assert.Equal("rgrr", Seen());
         if (Gpu.IsSoftware) Assert.True(App.RunUntil(() => shader.Programs.ShorterCount == 2));
+        Assert.True(App.RunUntil(() => GlContext.Current!.Translations is not { IsBusy: true }));
         Assert.Equal("rgrr", Seen());
         this[2].SetFloat("_Blue", 1);
         Assert.Equal("rgbr", Seen());
