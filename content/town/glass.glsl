@@ -23,7 +23,9 @@ void main() {
         vec2 slab = abs(fract(vec2(met.x + floor(met.z / 1.3) * 0.7, met.z) / vec2(2.1, 1.3)) - 0.5) * vec2(2.1, 1.3);
         vec3 stone = vec3(0.52, 0.43, 0.31) * mix(1, 0.7, max(smoothstep(0.99, 1.03, slab.x), smoothstep(0.59, 0.63, slab.y))), wood = vec3(0.36, 0.2, 0.12);
         bool isPier = abs(met.x - 2) < 1.1 && met.z > -22;
-        seen = mix(isPier ? litAt(wood, met, up, 0) : sea, litAt(stone, met, up, 0), smoothstep(-0.2, 0.2, met.z));
+        float ashore = smoothstep(-0.2, 0.2, met.z);
+        vec3 lit = litAt(isPier ? mix(wood, stone, ashore) : stone, met, up, 0);             // once: drivers put every call in anew
+        seen = isPier ? lit : mix(sea, lit, ashore);
     }
     for (int i = 0; i < int(light.lampCount.x); i++) {  // lanterns, as far as one looks past them
         vec3 lamp = light.lamps[i * 2].xyz - place, glow = light.lamps[i * 2 + 1].rgb;

@@ -76,12 +76,14 @@ public sealed unsafe partial class CommandList {
         var target = RenderTexture.KindOf(colourTarget, depthTarget.Alive() ? depthTarget : null, boundMip);
         int shadow = ViewLight.Current?.ShadowMap?.Kind ?? 0;
         int kind = HashCode.Combine(context.TextureKinds, shadow, context.StateKind, target, vertices.Kind, stride, shape);
-        if (shorter != whole) {
-            int number = HashCode.Combine(shorter.Number, kind);
-            if (translations.IsReady(number)) return shorter;
-            if (translations.IsNew(number) && translations.IsFree) translations.Begin(OrderOf(number, shorter, draw));
-        }
+        int ofShorter = HashCode.Combine(shorter.Number, kind);
         kind = HashCode.Combine(whole.Number, kind);
+        if (shorter != whole) {
+            bool isReady = translations.IsReady(ofShorter);
+            var (next, number) = isReady ? (whole, kind) : (shorter, ofShorter);          // the whole one, too: with other weather it is needed at once
+            if (translations.IsNew(number) && translations.IsFree) translations.Begin(OrderOf(number, next, draw));
+            if (isReady) return shorter;
+        }
         if (!translations.IsNew(kind)) return whole;
         if (!isSearching) return null;
         translations.Add(OrderOf(kind, whole, draw));

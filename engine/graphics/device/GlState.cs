@@ -20,7 +20,6 @@ internal unsafe class GlState {
 
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
-
     public void UseViewport(int x, int y, int width, int height, bool isNew = false) {
         if (!isNew && viewport == (x, y, width, height)) return;
         viewport = (x, y, width, height);
@@ -28,7 +27,7 @@ internal unsafe class GlState {
         Gl.Scissor(x, y, (uint)width, (uint)height);
     }
 
-    /// <summary>Of which kind they are, in each unit that has one.</summary>
+    /// <summary>Of which kind the texture is, in each unit that has one.</summary>
     public (int Unit, TextureKind Kind)[] Textures =>
         [.. textures.Index().Where(static t => t.Item is not (0 or ~0u)).Select(t => (t.Index, TextureKind.Of(Gl, t.Index, t.Item)))];
 

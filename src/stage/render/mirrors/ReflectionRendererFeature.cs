@@ -36,6 +36,8 @@ public sealed partial class ReflectionRendererFeature : RenderFeature {
     public PlanarReflectionSetting m_PlanarReflectionSetting = new();
     public ScreenSpacePlanarReflectionSetting m_ScreenSpacePlanarReflectionSetting = new();
 
+    static Texture2D? nothing;
+
     PlanarReflectionPass? m_PlanarReflection;
     ScreenSpacePlanarReflectionPass? m_ScreenSpacePlanarReflectionPass;
 
@@ -44,8 +46,22 @@ public sealed partial class ReflectionRendererFeature : RenderFeature {
         m_ScreenSpacePlanarReflectionPass = null;
     }
 
+    /// <summary>
+    /// Nothing is mirrored now. What shaders read then is of the same kind as a mirrored picture: for another kind drivers without a graphics card
+    /// translate all programs anew.
+    /// </summary>
+    internal static void TellOfNone() {
+        if (!nothing.Alive()) {
+            nothing = new(4, 3, TextureFormat.Rgba16Float) { Name = "Nothing mirrored", Wrap = TextureWrap.Clamp };
+            nothing.Upload();
+        }
+        ShaderValues.Global.SetTexture(REFLECTION_TEX_PROP_ID, nothing);
+        ShaderValues.Global.SetVector(REFLECTION_PLANE_PROP_ID, default);
+    }
+
     protected override void AddPasses(RenderView view) {
         if (Gpu.SaveWork) return;
+        if (ShaderValues.Global.GetTexture(REFLECTION_TEX_PROP_ID) == null) TellOfNone();
         if (m_ReflectionType == ReflectionType.PlanarReflection) {
             if (ReflectionManager.Instance.Planes.Count > 0) view.Add(m_PlanarReflection ??= new(this));
         } else if (m_ReflectionType == ReflectionType.ScreenSpacePlanarReflection && m_ScreenSpacePlanarReflectionSetting.computeShader.Alive()) {

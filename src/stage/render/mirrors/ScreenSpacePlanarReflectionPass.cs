@@ -72,8 +72,7 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
 
     protected override void Finish(RenderView view) {
         if (picture == null) return;
-        ShaderValues.Global.SetTexture(ReflectionRendererFeature.REFLECTION_TEX_PROP_ID, null);
-        ShaderValues.Global.SetVector(ReflectionRendererFeature.REFLECTION_PLANE_PROP_ID, default);
+        ReflectionRendererFeature.TellOfNone();
         picture.Return();
         picture = null;
     }
