@@ -322,9 +322,10 @@ function evening.greet(who)
         deeds.set(which .. " " .. who, 1)
         return friend[which][words.number()]
     end
-    local says = friend.says
-    if friend.wants then says = isLit(friend) and friend.after or friend.waits end
-    return says and says[words.number()]
+    if friend.wants then return (isLit(friend) and friend.after or friend.waits)[words.number()] end
+    if #friend.says == 0 then return end
+    friend.said = (friend.said or 0) % #friend.says + 1         -- two who sit side by side don't say the same
+    return friend.says[friend.said][words.number()]
 end
 
 function evening.wants()

@@ -10,6 +10,7 @@
 --     seek, goes                        a place from where one sees his thing, and what the way there is called
 --     lantern                           the place of his lantern; "turn" is the side to which it hangs, in degrees
 --     name, asks, waits, …              texts, each in all languages: friend.asks[words.number()]
+--     says                              a list of such texts, for who misses nothing
 --     heard                             a sound by which his thing is found
 -- "bay.evening" adds what becomes of his thing and his lantern.
 local words = require "bay.words"
@@ -29,13 +30,15 @@ local function note(friend, row)
     local place = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
     if row.wears then
         friend.looks[#friend.looks + 1] = readClothes(row.wears)
+    elseif row.says then
+        friend.says[#friend.says + 1] = row.says
     elseif row.wants then
         friend.wants, friend.where, friend.lies, friend.line = row.wants, row.where, place, row.line
     elseif row.goes then
         friend.seek, friend.goes = place, row.goes
     elseif place then
         friend.lantern = place
-    else                                                -- "name", "says", "heard" and others, which are kept as they are called
+    else                                                -- "name", "heard" and others, which are kept as they are called
         for name, value in pairs(row) do
             if name ~= "line" and name ~= "below" then friend[name] = value end
         end
@@ -78,7 +81,7 @@ end
 local function add(row)
     local friend = folk.of[row.who]
     if not friend then
-        friend = { who = row.who, looks = {}, lastSeen = {}, faces = {} }
+        friend = { who = row.who, looks = {}, lastSeen = {}, faces = {}, says = {} }
         folk.of[row.who] = friend
         folk.all[#folk.all + 1] = friend
     end

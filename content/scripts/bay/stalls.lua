@@ -46,11 +46,12 @@ local function addDrawers()
     local drawers = addThing({ x = at.x, y = at.y, z = at.z }, "drawer", bag.takeShells)
     drawers.reach = 3.2                                 -- also from the end of the bridge
     sight.addThing(drawers, chest, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
-    -- A click on the door beside them leads to the same place, and tells that it is locked.
-    local door = setmetatable({}, { __index = drawers })
+    -- A click on the door beside them leads up to it, and tells that it is locked.
+    local tower = Scene.findObject "Lighthouse"
+    local door = setmetatable({ place = tower.transform:toWorld { 0, 1.2, -2.8 }, reach = 1.2 }, { __index = drawers })
     function door.says() return "open" end
     function door.use() account.say(words.lighthouseLocked) end
-    sight.addThing(door, Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
+    sight.addThing(door, tower, { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 
 function stalls.init()

@@ -34,12 +34,15 @@ local function isInReach(thing) return squaredDistance(thing) < thing.reach ^ 2 
 
 local overhead <const> = 1.9                            -- metres from her feet: what lies higher hangs over her
 local belongsWithin <const> = 1.4                       -- metres from something that can be used: what lies there belongs to it, as wares to a stall
+local beforeLens <const> = 1.6                          -- metres from the camera: what stands there would fill the picture, as the bell did
 
 -- "bay.view" asks whether what stands at a place has to stay in the picture: whatever belongs to something that can be used, and all that is nearer to her
--- than to the camera. Of what hangs over her, such as a lantern, only that stays which belongs to something up there.
+-- than to the camera. Of what hangs over her, such as a lantern, only that stays which belongs to something up there. Nothing stays right before the lens.
 function view.isOfUse(at)
     local hangs = at.y > hero.y + overhead
-    if not hangs and distance.between(at, hero) < distance.between(at, Camera.main.transform.position) then return true end
+    local fromLens = distance.between(at, Camera.main.transform.position)
+    if not hangs and distance.between(at, hero) < fromLens then return true end
+    if fromLens < beforeLens then return false end
     for _, thing in ipairs(all) do
         if not thing.figure and distance.isWithin(thing.place, at, belongsWithin) then
             local isFarAbove = at.y > thing.place.y + belongsWithin
