@@ -56,7 +56,8 @@ public abstract partial class RD_MirrorCamera : Component {
         if (needed == size && reflectionRT.Alive()) return;
         reflectionRT?.DestroyNow();
         size = needed;
-        reflectionRT = new(size.Width, size.Height) { Name = CameraName };
+        // In the format of the main picture: for another one drivers without a graphics card translate all programs anew.
+        reflectionRT = new(size.Width, size.Height, TextureFormat.Rgba16Float) { Name = CameraName };
         reflectionCam.Target = reflectionRT;
         values.SetTexture(TextureName, reflectionRT);
     }
