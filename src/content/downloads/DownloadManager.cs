@@ -269,7 +269,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
 
         // On other threads, once a file.
         void End(DownloadMeta file) {
-            var error = file.Error ? file.GetErrorType() : Accept(file);
+            // What comes after the end would be on record for whoever begins next, such as the launcher.
+            var error = file.Error ? file.GetErrorType() : present == Volatile.Read(ref run) ? Accept(file) : EDownloadError.Abort;
             ended.Enqueue(new(present, file.FileName, file.FileSize, error, Interlocked.Decrement(ref left) == 0));
         }
     }

@@ -23,7 +23,10 @@ public class PatchedCache : Singleton<PatchedCache> {
     }
 
     public override void Uninit() {
-        if (!IsInited) return;
+        if (!IsInited) {
+            _inited = false;                            // it may have been read without a start
+            return;
+        }
         try { Save(); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError("[PatchedCache] Save failed: " + e.Message);
         }
