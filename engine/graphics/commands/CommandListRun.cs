@@ -255,7 +255,7 @@ public sealed unsafe partial class CommandList {
                 case ValueUse.Texture: {
                     var texture = TextureFor(v, bound.Object);
                     for (int i = 0; i < Math.Max(1, v.Length); i++) context.UseTexture(v.Binding + i, texture.GlId);
-                    kinds = kinds * 31 + texture.Kind;
+                    if (context.IsSoftware) kinds = kinds * 31 + texture.Kind;
                     break;
                 }
                 case ValueUse.Image:

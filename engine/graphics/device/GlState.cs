@@ -14,7 +14,6 @@ internal unsafe class GlState {
     DrawMask mask;
     (int X, int Y, int Width, int Height) viewport;
     readonly uint[] textures = new uint[MaxTextures];
-    int stateKind;
     readonly (uint Buffer, int Offset, int Bytes)[] constants = new (uint, int, int)[MaxBuffers], storage = new (uint, int, int)[MaxBuffers];
     private protected EvenFilters? Filters;
 
@@ -32,7 +31,7 @@ internal unsafe class GlState {
         [.. textures.Index().Where(static t => t.Item is not (0 or ~0u)).Select(t => (t.Index, TextureKind.Of(Gl, t.Index, t.Item)))];
 
     /// <summary>Differs with the render state.</summary>
-    public int StateKind => HashCode.Combine(stateKind, clipped);
+    public int StateKind => HashCode.Combine(state, state.DepthWrite, state.HideColour, mask.Step, mask.Hidden, clipped);
 
     public void UseTexture(int unit, uint texture) {
         if (textures[unit] != texture) Gl.BindTextureUnit((uint)unit, textures[unit] = texture);
@@ -108,7 +107,6 @@ internal unsafe class GlState {
         }
         if (stateKnown && next.Equals(state) && mask.Step == nextMask.Step && mask.Level == nextMask.Level && mask.Hidden == nextMask.Hidden) return;
         (state, mask, stateKnown) = (next, nextMask, true);
-        stateKind = HashCode.Combine(next, next.DepthWrite, next.HideColour, nextMask.Step, nextMask.Hidden);
 
         Switch(EnableCap.CullFace, next.Cull != 0);
         if (next.Cull != 0) Gl.CullFace(next.Cull == 1 ? TriangleFace.Front : TriangleFace.Back);
