@@ -199,6 +199,9 @@ function evening.onAnew()
     day.goOn(true)
 end
 
+-- Each evening begins with her arrival, where somebody watches.
+function evening.onArrival() if App.hasWindow then playScene(function() end, "Arrival") end end
+
 -- ---- the parts ----
 
 -- Begun in this order, updated in it in each frame, and closed the other way round; each has those of "init", "update" and "close" that it needs.
@@ -225,7 +228,7 @@ end
 -- ---- what hides the picture ----
 
 local veil                                              -- lies over all of the picture
-local goal                                              -- names the place to which she travels
+local goal                                              -- names the place to which she travels, until the picture is clear again
 local dark = 0                                          -- how much the veil hides: 0 nothing, 1 all
 local secondsToWait <const> = 2                         -- the longest that it stays dark until all are there whom she will see
 local secondsToOpen <const> = 0.35                      -- from dark to clear, at the soonest
@@ -239,13 +242,13 @@ end
 function sight.isDark() return dark > 0.5 end
 
 local function drawVeil(delta)
-    if coast.goal then goal.text = words[coast.goal] end
-    goal.alpha = coast.veil
+    if coast.goal then goal.text = words[coast.goal] elseif dark == 0 then goal.text = "" end
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     secondsWaited = wanted == 1 and 0 or secondsWaited + delta
     local mayWait = dark == 1 and secondsWaited < secondsToWait
     if mayWait and not areAllThere() then wanted = 1 end
     dark = math.max(wanted, dark - delta / secondsToOpen)
+    goal.alpha = dark
     local isShown = dark > 0
     if veil.sceneObject.active ~= isShown then veil.sceneObject.active = isShown end           -- unseen it would cost as much as all the panels
     if isShown then

@@ -113,6 +113,22 @@ public sealed class TownPeopleTests {
         Assert.True(hasLeft, "it waits for ever");
     }
 
+    [Fact]
+    public void Nobody_walks_through_between_two_who_talk() {
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 10 0 1.4"));
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var town = world.Server.GetEntity<Town>(nameof(Town))!;
+        var (guest, people) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().ToList());
+        ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, -1.4f, 0f, 0f);
+        Waiting.Until(() => guest.Position.X == 10 && people[0].Position.X is > 5 and < 6, () => world.Update(0.05f));
+        people[1].Answer(guest);
+        for (int i = 0; i < 140; i++) {
+            world.Update(0.1f);
+            Assert.True(people[0].Position.X < 9.9f, "he walks between them");
+        }
+        Waiting.Until(() => people[0].Position.X > 12, () => world.Update(0.1f));         // once they have talked
+    }
+
     /// <summary>Else a crowd would gather round whoever stands where many come by.</summary>
     [Fact]
     public void Who_comes_by_soon_goes_on_but_stays_with_whom_he_has_answered() {

@@ -73,6 +73,8 @@ local function read()
     end
 end
 
+local shellTexts <const> = 11                           -- so many there are in "ui/words.txt"
+
 -- The collection of the lighthouse, on a page of its own.
 local function readShells()
     for number = 1, shells.count do
@@ -80,7 +82,7 @@ local function readShells()
         for language, text in ipairs(words.translations "shellName") do names[language] = text:format(number) end
         things[#things + 1] = {
             key = "shell " .. number, kind = "shells", shell = number, colour = "#FFFFFF",
-            names = names, texts = words.translations "shellText",
+            names = names, texts = words.translations("shellText" .. number * 7 % shellTexts + 1),        -- 7: no two neighbours have the same
         }
     end
 end

@@ -7,9 +7,9 @@ local coast = {
     goal = nil,                                         -- what is written on the dark picture: a name in "words"
 }
 -- The middle of each place, and the yaw in which she looks there ("face"). A "view" is where she arrives instead, for a first picture that says what the
--- place is. Pitch: degrees that the camera looks down at her then.
+-- place is. Pitch: degrees that the camera looks down at her then. Heart: what maps show of it beside her, if its middle is at its edge.
 local stops <const> = {
-    town = { x = hero.start.x, z = hero.start.z, face = 0, pitch = 4 },
+    town = { x = hero.start.x, z = hero.start.z, face = 0, pitch = 4, heart = { x = -2, z = 20 } },
     feast = { x = -32, z = -87.2, face = 200 },
     cove = { x = -418, z = 18, face = 270, view = { x = -425.3, z = -22, face = -4, pitch = 5 } },
     mill = { x = 91, z = 311, face = 0, view = { x = 111, z = 303, face = 309.5, pitch = -10 } },
@@ -142,8 +142,11 @@ function coast.isOpen() return isOpen end
 
 -- The picture gets dark; then she is put there, and the ground begins to load.
 local function leave(delta)
-    coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
-    if coast.veil < 1 or not isOpen then return end
+    if coast.veil < 1 then
+        coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
+        return                                          -- goes on one frame later, when the dark has been seen: what follows can take a while
+    end
+    if not isOpen then return end
     isGroundAsked, isGroundThere = true, false
     local place = stop
     local calls = unseen

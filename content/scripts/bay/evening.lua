@@ -429,7 +429,7 @@ function evening.anew()
         deeds.set("feast", 0)
         deeds.set("chosen", 0)
         bag.pack()
-    end)
+    end, evening.onArrival)
 end
 
 -- ---- each frame ----
@@ -501,8 +501,8 @@ function evening.update(delta, leads)
     end
 end
 
--- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew:
--- "evening.onLast", "evening.onFeast" and "evening.onAnew".
+-- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew, first in the dark and then as she stands on
+-- the pier: "evening.onLast", "evening.onFeast", "evening.onAnew" and "evening.onArrival".
 function evening.init()
     for _, friend in ipairs(folk.all) do
         if friend.wants and coast.stops[friend.where] then

@@ -14,7 +14,7 @@ local stores <const> = {
     { name = "buoy", x = 30.7, z = 37.7, turn = -8, size = 0.8 },
     { name = "creel", x = 29.2, z = 36.6, turn = 0 },
     { name = "creel", x = 30.1, z = 36.3, turn = 40 },
-    { name = "creel", x = 29.6, z = 36.4, turn = 15, up = 0.62 },
+    { name = "creel", x = 29.2, z = 36.6, turn = 15, up = 0.62 },
     { name = "bush", x = 33.4, z = 39.2, turn = 40 },
     { name = "bush", x = 35.2, z = 38.4, turn = 150 },
 }

@@ -5,6 +5,7 @@ local hero, coast, pictures = require "bay.hero", require "bay.coast", require "
 local usualZoom <const> = 12                            -- at which each mark has its place
 local feastZoom <const> = 40                            -- the same at the feast, where all whom she knows stand close together
 local mostZoom <const> = 24                             -- anywhere else than at the feast
+local heartWithin <const> = 60                          -- metres from a place: from there its heart fits on the pane with her
 local pane = {
     x = 0, z = 0,
     zoom = usualZoom,
@@ -94,11 +95,14 @@ function pane.zoomBy(factor, screen)
     pane.layOut()
 end
 
--- At the next "pane.layOut" her place is in the middle, or near it: the pane stays within the finest picture that has her, since beyond it all is coarser.
+-- At the next "pane.layOut" her place is in the middle, or near it: the pane shows the heart of a place, too, and stays within the finest picture that has
+-- her, since beyond it all is coarser.
 function pane.lookAtHer()
-    local clearZoom = coast.nearest(hero) == "feast" and feastZoom or usualZoom
+    local name, metres = coast.nearest(hero)
+    local heart = metres < heartWithin and coast.stops[name].heart or hero
+    local clearZoom = name == "feast" and feastZoom or usualZoom
     if clearZoom ~= pane.clearZoom then pane.clearZoom, pane.zoom = clearZoom, clearZoom end
-    pane.x, pane.z = hero.x, hero.z
+    pane.x, pane.z = (hero.x + heart.x) / 2, (hero.z + heart.z) / 2
     local size = rect.size
     for _, picture in ipairs(pictures.all) do
         local place = picture.CameraPos

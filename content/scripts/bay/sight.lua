@@ -182,8 +182,8 @@ local lastPerson = { x = 0, y = 0, seen = -math.huge }
 local lastThing = { x = 0, y = 0, seen = -math.huge }
 -- People walk on while a hand moves to them. For so many seconds a click still means what was there before:
 local secondsAfterLeaving <const> = 0.8                 -- somebody who has walked on, where nothing is now,
-local secondsAfterUncovering <const> = 0.3              -- somebody who has walked on, where a thing is seen now,
-local secondsAfterCovering <const> = 0.3                -- and a thing before which somebody has walked
+local secondsAfterUncovering <const> = 0.45             -- somebody who has walked on, where a thing is seen now,
+local secondsAfterCovering <const> = 0.45               -- and a thing before which somebody has walked
 local handRests <const> = 0.03                          -- of the picture's height: a mouse that has moved less is still there
 
 -- The game calls this with every tap and click, also with those on panels.

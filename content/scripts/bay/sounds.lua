@@ -4,6 +4,7 @@ local gulls = require "bay.gulls"
 local sounds = {}
 local click <const> = Sound.idOf("Play_Click")
 local close <const> = Sound.idOf("Play_Close")
+local knock <const> = Sound.idOf("Play_Knock")
 local splash <const> = Sound.idOf("Play_Splash")
 local stone <const> = Sound.idOf("Stone")
 local grass <const> = Sound.idOf("Grass")
@@ -53,5 +54,7 @@ end
 function sounds.click() AudioManager.PostEvent2D(click) end
 
 function sounds.close() AudioManager.PostEvent2D(close) end
+
+function sounds.knock() AudioManager.PostEvent2D(knock) end
 
 return sounds

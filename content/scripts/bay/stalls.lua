@@ -1,7 +1,7 @@
--- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawers at the lighthouse.
+-- What can be used out in the town and on the coast: the stalls of "ui/shop.txt", the almanac on its crate, the drawers at the lighthouse, and doors to knock at.
 local things, signs, ways, finds = require "bay.things", require "bay.signs", require "bay.ways", require "bay.finds"
 local sight, shop, almanac, bag = require "bay.sight", require "bay.shop", require "bay.almanac", require "bay.bag"
-local account, words = require "bay.account", require "bay.words"
+local account, words, sounds = require "bay.account", require "bay.words", require "bay.sounds"
 
 local stalls = {}
 
@@ -54,10 +54,28 @@ local function addDrawers()
     sight.addThing(door, tower, { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 
+-- The doors of the houses out on the coast: x and z of where one knocks. Nobody opens tonight, and each house has its own reason: "porch1" and so on.
+local porches <const> = {
+    { -441.4, 23.2 }, { -431.0, 29.7 }, { -413.8, 27.9 }, { -451.6, 12.8 }, { 77.6, 325.5 },
+}
+
+local function addPorches()
+    for number, porch in ipairs(porches) do
+        local x, z = porch[1], porch[2]
+        local function knock()
+            sounds.knock()
+            account.say(words["porch" .. number], 0.8)
+        end
+        local thing = addThing({ x = x, y = TqSpace.GetHighestWalkHeight(x, z), z = z }, "knock", knock)
+        sight.addPlace(thing, thing.place, 2.2, 1)      -- as high and as wide as the door, for the pointer
+    end
+end
+
 function stalls.init()
     for _, row in ipairs(Asset.rows "ui/shop") do addStall(row) end
     addAlmanac()
     addDrawers()
+    addPorches()
 end
 
 return stalls

@@ -227,7 +227,7 @@ end
 
 -- For so many seconds the key still means what the hint was about before:
 local secondsMeant <const> = 0.6                        -- if there is no hint now
-local secondsMeantBesideOther <const> = 0.3             -- if the hint is about something else by now
+local secondsMeantBesideOther <const> = 0.45            -- if the hint is about something else by now
 local metresPassed <const> = 3                          -- beyond its reach: so far she may have run on meanwhile
 
 -- What the hint is about, or was a moment ago.

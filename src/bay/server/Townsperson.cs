@@ -13,6 +13,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     const float Near = 3.3f, Talks = 7, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Listens = 15;
     const float Patience = 20, Notices = 1.5f;      // seconds beside a guest whom it has answered, and beside any other
     const float Muzzle = 1.5f, Flank = 0.6f;        // metres between a rider and whoever is before him, and beside him
+    const float Tact = 1.5f;                        // metres from two who talk, for whoever would walk through between them
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
@@ -70,7 +71,8 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
             bool isBarred = !folk.HasErrands && ways != null && IsClosed(place, left, ways);
-            bool isStopped = near != null && IsInWay(near.Position - place, left) || MeetsMount(place, left, people) || isBarred;
+            bool isStopped = near != null && IsInWay(near.Position - place, left)
+                || MeetsMount(place, left, people) || MeetsTalk(place, left, people) || isBarred;
             stopped = isStopped ? stopped + seconds : 0;
             if (isStopped) {
                 speed = 0;
@@ -124,6 +126,21 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         }
         return false;
     }
+
+    /// <summary>A guest and somebody who speaks to him are before it: nobody walks through between them.</summary>
+    bool MeetsTalk(Vector3 place, Vector3 left, List<Townsperson> people) {
+        Vector3 ahead = place + left * MathF.Min(1, Tact / left.Length());
+        foreach (Townsperson other in people) {
+            if (other == this || other.waited >= 0 || other.listener is not { } guest || MathF.Abs(other.Position.Y - place.Y) >= SameFloor) continue;
+            Vector3 speaker = other.Position, hears = guest.Position;
+            bool isAcross = Side(speaker, hears, place) * Side(speaker, hears, ahead) < 0;
+            if (isAcross && Side(place, ahead, speaker) * Side(place, ahead, hears) < 0) return true;
+        }
+        return false;
+    }
+
+    /// <summary>Above 0 on one side of a line, below 0 on the other.</summary>
+    static float Side(Vector3 from, Vector3 to, Vector3 place) => (to.X - from.X) * (place.Z - from.Z) - (to.Z - from.Z) * (place.X - from.X);
 
     static bool IsInWay(Vector3 guest, Vector3 left) => guest.X * guest.X + guest.Z * guest.Z < Room * Room && guest.X * left.X + guest.Z * left.Z > 0;
 
