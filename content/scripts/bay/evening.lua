@@ -17,7 +17,7 @@
 --     evening.travel "cove"             a ride there; to the feast only when it has begun, and evening.called "feast" says so in a list
 --     evening.setFerry(thing, lamp)     the boat to the feast, as "bay.things" has it, and the lamp that burns there when it is time
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
---     evening.pursue(folk.of.angler)    leads her to where she can see his thing if she looks round, or with it to him
+--     evening.pursue(folk.of.angler)    leads her to where his thing can be seen if one looks round, or with it to him
 --     evening.guests.angler             where he stands at the feast; "evening.expect" says so
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
@@ -190,14 +190,15 @@ local function search(friend)
     return true                                         -- as "evening.reach" does when she goes
 end
 
--- Leads her to where what he misses can be seen, some steps away from it; to him once she has it, or if nobody knows such a place.
+-- Leads her to where what he misses can be seen, some steps away from it; to him once she has it, or if nobody knows such a place. She looks at it there,
+-- but the player has to find it. Whoever asks once more is shown it.
 function evening.pursue(friend)
     choose(friend)
     local at = friend.seek
     if hasHisThing(friend) or not at then return evening.visit(friend) end
     if isNearHisThing(friend) and canSee(friend.lies) then return search(friend) end
     return evening.reach(at, function()
-        return ways.follow(function() return at end, 0.5, function() search(friend) end)
+        return ways.follow(function() return at end, 0.5, function() hero.watch(friend.lies) end)
     end)
 end
 
@@ -359,8 +360,13 @@ function evening.next()
     end
 end
 
+local feastWithin <const> = 110                         -- metres from where the boat lands: all of the mole
+
 -- The feast goes on as long as she is there, and whenever she comes back.
-function evening.areAllHome() return evening.isOver() and coast.nearest(hero) ~= "feast" end
+function evening.areAllHome()
+    local place, metres = coast.nearest(hero)
+    return evening.isOver() and not (place == "feast" and metres < feastWithin)
+end
 
 function evening.rest() return evening.areAllHome() and words.allHome or words.nobodyElse end
 
