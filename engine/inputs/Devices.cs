@@ -58,8 +58,13 @@ static class Devices {
         DeviceQueue.SentAt = null;
         var events = DeviceQueue.Events;
         int waiting = 0;
-        for (int i = 0; i < events.Count; i++)
-            if (!Take(events[i])) events[waiting++] = events[i];
+        bool isClickAhead = false;                      // a click still waits: no key overtakes it, or it would hit what that key has opened or closed
+        for (int i = 0; i < events.Count; i++) {
+            var e = events[i];
+            if (!(isClickAhead && e.Kind == DeviceEventKind.Key) && Take(e)) continue;
+            isClickAhead |= e.Kind == DeviceEventKind.Key && e.Key is >= Key.MouseLeft and <= Key.MouseForward;
+            events[waiting++] = e;
+        }
         events.RemoveRange(waiting, events.Count - waiting);
         Now = KnownUntil = waiting > 0 ? events[0].At : Math.Max(Time.RealAtFrameStart, KnownUntil);
         if (Input.MouseIsFinger || touches.Count > 0) ImitateFingers();

@@ -617,7 +617,7 @@ public sealed class EveningTests : IDisposable {
     }
 
     /// <summary>For so long that the next press isn't taken for the greeting.</summary>
-    static void Hears() => Soon($"Time.game > {Time.Game + 0.5}");
+    static void Hears() => Soon($"Time.game > {Time.Game + 0.8}");
 
     /// <summary>From where she stands, as the key does.</summary>
     static void GreetAngler() => Do("evening.places.angler.body:use()");

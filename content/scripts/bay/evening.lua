@@ -313,20 +313,29 @@ function evening.hasNews(who)
     return misses(friend) and (hasHisThing(friend) or not hasAsked(friend))
 end
 
-function evening.greet(who)
+-- The next line of somebody who misses nothing. Of several who go by one name each has lines of his own: two who sit side by side never say the same.
+local function chat(friend, which)
+    friend.said = friend.said or {}                     -- by their numbers: the line that each has said last
+    local line = (friend.said[which] or which - #friend.looks) + #friend.looks
+    if line > #friend.says then line = (which - 1) % #friend.says + 1 end
+    friend.said[which] = line
+    return friend.says[line][words.number()]
+end
+
+-- Which: his number among those who go by one name.
+function evening.greet(who, which)
     local friend = folk.of[who]
     if not friend then return end
     if misses(friend) and hasHisThing(friend) then return take(friend) end
     if misses(friend) and not hasAsked(friend) then return ask(friend) end
-    local which = findTale(friend)
-    if which then
-        deeds.set(which .. " " .. who, 1)
-        return friend[which][words.number()]
+    local tale = findTale(friend)
+    if tale then
+        deeds.set(tale .. " " .. who, 1)
+        return friend[tale][words.number()]
     end
     if friend.wants then return (isLit(friend) and friend.after or friend.waits)[words.number()] end
     if #friend.says == 0 then return end
-    friend.said = (friend.said or 0) % #friend.says + 1         -- two who sit side by side don't say the same
-    return friend.says[friend.said][words.number()]
+    return chat(friend, which or 1)
 end
 
 function evening.wants()

@@ -27,7 +27,7 @@ function guest:greet()
     hero.wave(self.person)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)          -- with any voice, from 0 to 1, that stays the same
     if self.plate then
-        local text = tasks.greet(self.person.who, true) or words.bandSays                -- true: he is a guest of the feast
+        local text = tasks.greet(self.person.who, true, self.person.which) or words.bandSays            -- true: he is a guest of the feast
         local seconds = plates.timeFor(text)
         partings.listen(self)
         moments.listen(self.person, seconds + 0.2)

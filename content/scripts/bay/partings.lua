@@ -1,6 +1,6 @@
 -- How a talk ends, and what the key for using things does around that. She listens to one person at a time, and while he speaks the key says goodbye.
--- A press that comes just too late, when he has fallen silent, would greet him again. So the first press after a talk does nothing, unless she has gone
--- on or looks elsewhere by then. The time until she does is called a parting.
+-- A press that comes just too late, when he has fallen silent, would greet him again. So in the moment after a talk the first press does nothing, unless she
+-- has gone on or looks elsewhere by then. That moment is called a parting.
 --     partings.listen(tom)              he speaks to her now; whoever spoke before falls silent
 --     partings.leave(tom)               she says goodbye to him; false if there was no talk to end
 --     partings.isLate(tom)              whether a press of the key, which would greet him now, may still be meant for the last talk
@@ -8,10 +8,12 @@
 local hero, eye, figure, distance = require "bay.hero", require "bay.eye", require "bay.figure", require "bay.distance"
 
 local partings = {}
-local secondsOfOnePress <const> = 0.5                   -- after a talk has begun: whoever presses twice in that time means one greeting
+local secondsOfOnePress <const> = 0.8                   -- after a talk has begun: whoever presses twice in that time means one greeting
 local hearsWithin <const> = 7                           -- metres: whoever goes farther hears no more of a talk
 -- What ends a parting:
-local metresGone <const> = 0.5                          -- she has gone on farther than this,
+local longestParting <const> = 5                        -- seconds: whoever has read slowly still means the last talk,
+local longestAfterGoodbye <const> = 1.2                 -- but nobody who has said goodbye already,
+local metresGone <const> = 0.5                          -- or she has gone on farther than this,
 local degreesTurned <const> = 20                        -- or the player has turned the view further than this
 
 local speaker                                           -- the plate of whoever has spoken to her last
@@ -19,7 +21,8 @@ local placeOfSpeaker                                    -- where he stands
 local beganAt = 0                                       -- "Time.game" when he began
 local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
 -- The parting that goes on now, or nil. It has
---     x, z        where she stood when the talk ended
+--     began       "Time.game" when the talk ended
+--     x, z        where she stood then
 --     turned      what "eye.turnedInAll" was then
 --     fellSilent  whether he fell silent by himself; false if she said goodbye
 local parting
@@ -46,7 +49,7 @@ end
 
 local function beginParting(fellSilent)
     canLeave = false
-    parting = { x = hero.x, z = hero.z, turned = eye.turnedInAll, fellSilent = fellSilent }
+    parting = { began = Time.game, x = hero.x, z = hero.z, turned = eye.turnedInAll, fellSilent = fellSilent }
 end
 
 -- She has heard enough. Returns what "eye.goOn" does: whether the camera had anything to come back from.
@@ -79,10 +82,11 @@ end
 -- A late press has come, and done nothing. The next one does what the hint says.
 function partings.forget() parting = nil end
 
--- Ends the parting as soon as she has gone on, or looks elsewhere. That the view comes round by itself after a talk doesn't count.
+-- Ends the parting after a moment, or as soon as she has gone on, or looks elsewhere. That the view comes round by itself after a talk doesn't count.
 local function checkParting()
     local looksElsewhere = eye.turnedInAll - parting.turned > degreesTurned
-    if looksElsewhere or not distance.isWithin(parting, hero, metresGone) then parting = nil end
+    local longest = parting.fellSilent and longestParting or longestAfterGoodbye
+    if Time.game - parting.began > longest or looksElsewhere or not distance.isWithin(parting, hero, metresGone) then parting = nil end
 end
 
 -- To be called in each frame, before "partings.offer".

@@ -108,7 +108,7 @@ function person:greet()
     hero.wave(self.place)
     self.world:Greet(self.neighbour)
     if self.isPlayer then return moments.listen(self.place, 3) end           -- seconds: another player may not answer
-    self:speak(tasks.greet(self.who) or words.politely)
+    self:speak(tasks.greet(self.who, false, self.plate.which) or words.politely)
     diary.talked(self.who)
     deeds.add("greeted", 1)
 end

@@ -61,7 +61,7 @@ local function fillWish(row, friend)
     if not isFound and friend.goes then buttonText = friend.goes[language] or buttonText end
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.name.colour = title(friend, thing.names[language]), ui.accent
-    row.text.text, row.text.colour = isFound and words.found or "", ui.paper
+    row.text.text, row.text.colour = isFound and words.found or friend.asks[language], isFound and ui.paper or ui.quiet
     setButton(row, buttonText, isFound)
 end
 
@@ -186,7 +186,8 @@ local secondsOfPeace <const> = 90                       -- after that, in which 
 
 -- What he says to her, wherever they meet. What he misses comes alone. Else he takes what she has for a task of his, and may tell of the feast, too.
 -- Whose lantern burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he has had news or thanked her.
-function tasks.greet(who, isGuest)
+-- Which: his number among those who go by one name.
+function tasks.greet(who, isGuest, which)
     local hasNews = evening.hasNews(who)
     local isAboutWish = hasNews and not evening.isOver()                        -- once the feast has been, his news is what he tells of it
     local isAtPeace = Time.game - (lastNews[who] or -math.huge) < secondsOfPeace
@@ -194,10 +195,10 @@ function tasks.greet(who, isGuest)
     local thanks, says
     if not isAboutWish then thanks = take(who) end
     if hasNews then
-        says = evening.greet(who)
+        says = evening.greet(who, which)
         if thanks then says = thanks .. " " .. says end
     else
-        says = thanks or (isHisTurn and not isGuest and tasks.ask(who)) or evening.greet(who)
+        says = thanks or (isHisTurn and not isGuest and tasks.ask(who)) or evening.greet(who, which)
     end
     if hasNews or thanks then lastNews[who] = Time.game end
     asksNext[who] = not isHisTurn and evening.isLit(who)

@@ -62,6 +62,16 @@ public sealed class DeviceTests : EngineTest {
         Assert.True(Cursor.Locked);
     }
 
+    /// <summary>In a slow frame both have come, and the key may close what was clicked.</summary>
+    [Fact]
+    public void A_key_comes_after_the_click_before_it() {
+        SimulatedInput.Press(Key.W);
+        SimulatedInput.Click(100, 50);
+        SimulatedInput.Press(Key.Escape);
+        Assert.Equal(["down pressed|down pressed|", "released|down|down pressed"],
+            Frames(2, () => $"{State(Key.MouseLeft).Trim()}|{State(Key.W).Trim()}|{State(Key.Escape).Trim()}"));
+    }
+
     static string Fingers() =>
         string.Join(" ", Input.Touches.Select(t => $"{t.Finger}{t.Phase}{t.Position.X}{t.Movement.X:+0;-0;''}"))
         + (Input.IsDown(Key.MouseLeft) ? " mouse" : "") + Input.MousePosition.X;
