@@ -6,6 +6,7 @@ local chat, people, windows, menu, arrival = require "bay.chat", require "bay.pe
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
 local folk, guests, moments, market, safely = require "bay.folk", require "bay.guests", require "bay.moments", require "bay.market", require "safely"
+local bag = require "bay.bag"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -229,6 +230,8 @@ end
 
 local veil                                              -- lies over all of the picture
 local goal                                              -- names the place to which she travels, until the picture is clear again
+local carrier                                           -- a picture below that: the boat, or the lantern of the cart
+local secondsOnWay = 0                                  -- since the picture was clear
 local dark = 0                                          -- how much the veil hides: 0 nothing, 1 all
 local secondsToWait <const> = 2                         -- the longest that it stays dark until all are there whom she will see
 local secondsToOpen <const> = 0.35                      -- from dark to clear, at the soonest
@@ -237,18 +240,37 @@ local secondsWaited = 0                                 -- since anything else t
 local function makeVeil()
     veil = ui.veil()
     goal = ui.label(veil.transform, 40, 0, 0, 1000, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    carrier = ui.pin(SceneObject("Carrier", veil.transform):add(Image), 0, 0, 112, 112, { 0.5, 0.5 })
+    carrier.pointerTarget, carrier.sceneObject.active = false, false
 end
 
 function sight.isDark() return dark > 0.5 end
 
+-- Where she travels, and how: both stay until the picture is clear again.
+local function tellRide(delta)
+    if coast.goal then
+        goal.text = words[coast.goal]
+        carrier.sceneObject.active = coast.carrier ~= nil
+        if coast.carrier then carrier.sprite, carrier.colour = bag.thing(coast.carrier).picture, bag.thing(coast.carrier).colour end
+    elseif dark == 0 then
+        if secondsOnWay == 0 then return end
+        goal.text, secondsOnWay = "", 0
+        carrier.sceneObject.active = false
+        return
+    end
+    secondsOnWay = secondsOnWay + math.min(delta, 0.1)  -- it doesn't leap after a slow frame
+    carrier.transform.anchoredPosition = { 80 * secondsOnWay - 120, 5 * math.sin(2.6 * secondsOnWay) - 110 }
+    carrier.transform.localEulerAngles = { 0, 0, 6 * math.sin(1.9 * secondsOnWay) }
+end
+
 local function drawVeil(delta)
-    if coast.goal then goal.text = words[coast.goal] elseif dark == 0 then goal.text = "" end
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     secondsWaited = wanted == 1 and 0 or secondsWaited + delta
     local mayWait = dark == 1 and secondsWaited < secondsToWait
     if mayWait and not areAllThere() then wanted = 1 end
     dark = math.max(wanted, dark - delta / secondsToOpen)
-    goal.alpha = dark
+    tellRide(delta)
+    goal.alpha, carrier.alpha = dark, dark
     local isShown = dark > 0
     if veil.sceneObject.active ~= isShown then veil.sceneObject.active = isShown end           -- unseen it would cost as much as all the panels
     if isShown then

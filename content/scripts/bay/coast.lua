@@ -5,6 +5,7 @@ local coast = {
     places = { "town", "feast", "cove", "mill", "tower", "shrine" },
     veil = 0,                                           -- how dark the picture is while she is on her way, up to 1
     goal = nil,                                         -- what is written on the dark picture: a name in "words"
+    carrier = nil,                                      -- what is seen below that on a ride: a thing out of "ui/things.txt"
 }
 -- The middle of each place, and the yaw in which she looks there ("face"). A "view" is where she arrives instead, for a first picture that says what the
 -- place is. Pitch: degrees that the camera looks down at her then. Heart: what maps show of it beside her, if its middle is at its edge.
@@ -20,6 +21,7 @@ coast.stops = stops
 -- "launch.lua" replaces these two.
 function coast.onThere() end                            -- called when all of the coast has come, before the splash screen goes
 function coast.areAllThere() return true end            -- whether those who are at a place have come, too
+local byCart <const> = { mill = true, tower = true }    -- no boat goes up there
 local metresAhead <const> = 36                          -- while she walks, the ground there comes first
 local secondsOfFade <const> = 0.35
 local longestWait <const> = 10                          -- seconds for ground that she can stand on
@@ -89,6 +91,9 @@ function coast.travel(name, meanwhile, afterwards, says)
     stop = stops[name].view or stops[name]
     isGroundAsked, isGroundThere = false, false
     coast.goal = says or name
+    local from = coast.nearest(hero)
+    coast.carrier = (byCart[name] or byCart[from]) and "Lantern#FFB45A" or "Boat#E07860"
+    if from == name then coast.carrier = nil end        -- such as after the feast, or on a new evening
     secondsDark = says and secondsToRead or 0
 end
 
@@ -123,7 +128,7 @@ end
 
 local function arrive()
     eye.arrive(stop.pitch or usualPitch, isView)
-    stop, placeBefore, coast.goal = nil, nil, nil
+    stop, placeBefore, coast.goal, coast.carrier = nil, nil, nil, nil
 end
 
 -- For what takes a while, such as a restart: the picture gets dark and says what comes, by a name in "words", and then it begins.
