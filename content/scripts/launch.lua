@@ -231,6 +231,7 @@ end
 local veil                                              -- lies over all of the picture
 local goal                                              -- names the place to which she travels, until the picture is clear again
 local carrier                                           -- a picture below that: the boat, or the lantern of the cart
+local shown                                             -- which of them that is: the last "coast.carrier"
 local secondsOnWay = 0                                  -- since the picture was clear
 local dark = 0                                          -- how much the veil hides: 0 nothing, 1 all
 local secondsToWait <const> = 2                         -- the longest that it stays dark until all are there whom she will see
@@ -251,7 +252,11 @@ local function tellRide(delta)
     if coast.goal then
         goal.text = words[coast.goal]
         carrier.sceneObject.active = coast.carrier ~= nil
-        if coast.carrier then carrier.sprite, carrier.colour = bag.thing(coast.carrier).picture, bag.thing(coast.carrier).colour end
+        if coast.carrier and coast.carrier ~= shown then
+            shown = coast.carrier
+            local thing = bag.thing(shown)
+            carrier.sprite, carrier.colour = thing.picture, thing.colour
+        end
     elseif dark == 0 then
         if secondsOnWay == 0 then return end
         goal.text, secondsOnWay = "", 0

@@ -8,6 +8,13 @@ namespace Client.Tests;
 
 /// <summary>The town's people on their errands.</summary>
 public sealed class TownPeopleTests {
+    /// <summary>Whoever is in the town once she is.</summary>
+    static (Guest Guest, List<Townsperson> People) Arrive(LocalWorld world) {
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var town = world.Server.GetEntity<Town>(nameof(Town))!;
+        return (town.GetEntities<Guest>().Single(), [.. town.GetEntities<Townsperson>()]);
+    }
+
     [Fact]
     public void Who_is_on_the_way_looks_for_another_when_something_changes() {
         int changes = 0;
@@ -58,9 +65,8 @@ public sealed class TownPeopleTests {
             return [place, goal];
         }, static () => 0, static _ => false);
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 | 20 0 0", ways));
-        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
-        var town = world.Server.GetEntity<Town>(nameof(Town))!;
-        var (guest, person) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().Single());
+        var (guest, people) = Arrive(world);
+        var person = people.Single();
         ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, 0f, 0f, 0f);
         Waiting.Until(() => guest.Position.X == 10, () => world.Update(0.01f));
         Waiting.Until(() => person.Position.X > 9, () => world.Update(0.1f));
@@ -74,10 +80,7 @@ public sealed class TownPeopleTests {
     [Fact]
     public void Nobody_stands_in_a_guest_or_in_her_way_for_ever() {
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 0 0 0 > 20 0 0"));
-        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
-        var town = world.Server.GetEntity<Town>(nameof(Town))!;
-        var guest = town.GetEntities<Guest>().Single();
-        var people = town.GetEntities<Townsperson>().ToList();
+        var (guest, people) = Arrive(world);
         ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, 0f, 0f, 0f);
         Waiting.Until(() => guest.Position.X == 10, () => world.Update(0.01f));
         bool hasStopped = false, hasParted = false, hasLeft = false;
@@ -100,8 +103,7 @@ public sealed class TownPeopleTests {
             porter 0 1 20 0 0 > 0 0 0
             sailor 0 1 10 0 0
             """));
-        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
-        var people = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Townsperson>().ToList();
+        var (_, people) = Arrive(world);
         float before = people[0].Position.X;
         bool hasLeft = false;
         for (int i = 0; i < 1200; i++) {
@@ -116,9 +118,7 @@ public sealed class TownPeopleTests {
     [Fact]
     public void Nobody_walks_through_between_two_who_talk() {
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 20 0 0\nporter 0 1 10 0 1.4"));
-        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
-        var town = world.Server.GetEntity<Town>(nameof(Town))!;
-        var (guest, people) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().ToList());
+        var (guest, people) = Arrive(world);
         ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, -1.4f, 0f, 0f);
         Waiting.Until(() => guest.Position.X == 10 && people[0].Position.X is > 5 and < 6, () => world.Update(0.05f));
         people[1].Answer(guest);
@@ -133,9 +133,8 @@ public sealed class TownPeopleTests {
     [Fact]
     public void Who_comes_by_soon_goes_on_but_stays_with_whom_he_has_answered() {
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 90 0 0"));
-        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
-        var town = world.Server.GetEntity<Town>(nameof(Town))!;
-        var (guest, person) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().Single());
+        var (guest, people) = Arrive(world);
+        var person = people.Single();
         Assert.InRange(SecondsBeside(false), 1, 2.5f);
         Assert.InRange(SecondsBeside(true), 20, 40);
         Assert.InRange(SecondsBeside(false), 1, 2.5f);  // the next time she is a stranger again

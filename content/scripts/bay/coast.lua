@@ -92,8 +92,9 @@ function coast.travel(name, meanwhile, afterwards, says)
     isGroundAsked, isGroundThere = false, false
     coast.goal = says or name
     local from = coast.nearest(hero)
-    coast.carrier = (byCart[name] or byCart[from]) and "Lantern#FFB45A" or "Boat#E07860"
-    if from == name then coast.carrier = nil end        -- such as after the feast, or on a new evening
+    if from == name then coast.carrier = nil            -- such as after the feast, or on a new evening
+    elseif byCart[name] or byCart[from] then coast.carrier = "Lantern#FFB45A"
+    else coast.carrier = "Boat#E07860" end
     secondsDark = says and secondsToRead or 0
 end
 

@@ -185,18 +185,16 @@ local function canSee(place)
     return not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(place.x, place.y + 0.4, place.z))
 end
 
-local function search(friend)
-    eye.search(friend.lies)
-    return true                                         -- as "evening.reach" does when she goes
-end
-
 -- Leads her to where what he misses can be seen, some steps away from it; to him once she has it, or if nobody knows such a place. She looks at it there,
 -- but the player has to find it. Whoever asks once more is shown it.
 function evening.pursue(friend)
     choose(friend)
     local at = friend.seek
     if hasHisThing(friend) or not at then return evening.visit(friend) end
-    if isNearHisThing(friend) and canSee(friend.lies) then return search(friend) end
+    if isNearHisThing(friend) and canSee(friend.lies) then
+        eye.search(friend.lies)
+        return true                                     -- as "evening.reach" does when she goes
+    end
     return evening.reach(at, function()
         return ways.follow(function() return at end, 0.5, function() hero.watch(friend.lies) end)
     end)
