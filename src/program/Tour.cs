@@ -294,7 +294,7 @@ sealed class Tour(string folder) {
             Press(Key.E);
             App.RunFrames(8);
             if (Is($"require('bay.deeds').get '{deed} {who}' > 0")) return;
-            if (Is("require('bay.windows').top() ~= nil")) Press(Key.Escape);             // something else was nearer, such as the mirror
+            LeaveOther();
             App.RunFrames(40, Stride);          // or somebody, who walks on
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
@@ -315,9 +315,13 @@ sealed class Tour(string folder) {
                 if (!CanTake()) continue;               // or somebody has come by who would be greeted
                 Press(Key.E);
                 App.RunFrames(8);
+                if (!Is(has)) LeaveOther();
             }
         if (!Is(has)) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
+
+    // Something else was nearer, such as the mirror.
+    static void LeaveOther() { if (Is("require('bay.windows').top() ~= nil")) Press(Key.Escape); }
 
     // With the key before it: else it says what a click would do.
     static bool CanTake() =>
