@@ -30,7 +30,7 @@ internal sealed class GraphicsPart : EnginePart {
     }
 
     public override void Stop() {
-        GlContext.Current?.Translations?.Close();       // they use programs
+        GlContext.Current?.Translations?.Close();       // its threads use the driver
         Drawables.Forget();
         BatchRenderer.Forget();
         Hills.Forget();

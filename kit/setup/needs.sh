@@ -42,17 +42,21 @@ needs_libraries() {
         case "$known" in *"$1"*) ;; *) missing+=("$2") ;; esac
         shift 2
     done
-    [ ${#missing[@]} -gt 0 ] || return 0
-    local install="apt-get install -y --no-install-recommends ${missing[*]}" as=""
+    [ ${#missing[@]} -eq 0 ] || install_packages "${missing[@]}"
+}
+
+# install_packages PACKAGES ...: those of Debian, or says what is missing, and ends.
+install_packages() {
+    local install="apt-get install -y --no-install-recommends $*" as=""
     if ! command -v apt-get >/dev/null; then
-        echo "These libraries are missing; install what your system calls them: ${missing[*]}" >&2
+        echo "These are missing; install what your system calls them: $*" >&2
         exit 1
     fi
     if [ "$(id -u)" != 0 ]; then
         if command -v sudo >/dev/null && sudo -n true 2>/dev/null; then as="sudo "
-        else echo "Some libraries are missing. Install them and run this again:  sudo $install" >&2; exit 1; fi
+        else echo "Something is missing. Install it and run this again:  sudo $install" >&2; exit 1; fi
     fi
-    echo "Installing ${missing[*]}"
+    echo "Installing $*"
     { patiently ${as}apt-get update -q && patiently ${as}env DEBIAN_FRONTEND=noninteractive $install; } >/tmp/install.$$ || {
         cat /tmp/install.$$ >&2; rm -f /tmp/install.$$
         echo "That failed. By hand:  sudo $install" >&2

@@ -9,8 +9,10 @@ public sealed unsafe partial class CommandList {
     const int CornersAtOnce = 50_000;
     static int waitingCorners;
 
-    const int Anew = -1;                                // nothing was drawn: the driver would first translate a program for it
-    static bool isSearching;                            // for all such draws: none is drawn
+    // Without a graphics card a draw that the driver would first translate a program for is put off: "Translate" then runs the rest of the list without
+    // drawing, to find all such draws in it, has their programs translated at once, and the list goes on with the draw that was put off.
+    const int PutOff = -1;
+    static bool isSearching;
 
     // Takes along those of the following commands that one call can draw too, and gives their number.
     int RunDraw(GlContext context, in DrawCommand given, GpuStream.Place place, int next) {
@@ -41,7 +43,7 @@ public sealed unsafe partial class CommandList {
         var shorter = program;
         if (program.Shorter is { } all && !mesh.IsBroken) shorter = all.Find(context, program, set.Zeros | (ViewLight.Current?.Zeros ?? 0));
         if (context.Translations is { } translations && !set.File.Writes) {
-            if (Choose(context, translations, draw, program, shorter, mesh.VertexSource, stride, kind) is not { } chosen) return Anew;
+            if (Choose(context, translations, draw, program, shorter, mesh.VertexSource, stride, kind) is not { } chosen) return PutOff;
             program = chosen;
         } else program = shorter;
         if (isSearching) return 0;
@@ -89,8 +91,10 @@ public sealed unsafe partial class CommandList {
         translations.Add(OrderOf(kind, whole, draw));
         return whole;
 
-        Translations.Order OrderOf(int number, ShaderProgram program, in DrawCommand draw) =>
-            new(number, context.Awaken(program), context.Textures, vertices.From(0, 0), stride, shape, draw.State, draw.Mask, target);
+        Translations.Order OrderOf(int number, ShaderProgram program, in DrawCommand draw) {
+            var copy = ProgramCache.Copy(context.Gl, context.Awaken(program));
+            return new(number, copy, context.Textures, vertices.From(0, 0), stride, shape, draw.State, draw.Mask, target);
+        }
     }
 
     void BindAll(GlContext context, in DrawCommand draw, in ValueSet set, (long, int) key, GpuStream.Place place) {

@@ -93,11 +93,11 @@ public sealed unsafe partial class CommandList {
                 case CommandKind.Draw:
                     if (!UseTarget(context)) break;
                     int taken = RunDraw(context, draws[index], place, i + 1);
-                    if (taken == Anew) { Translate(context, place, i); taken = RunDraw(context, draws[index], place, i + 1); }
+                    if (taken == PutOff) { Translate(context, place, i); taken = RunDraw(context, draws[index], place, i + 1); }
                     i += taken;
                     break;
                 case CommandKind.Blit:
-                    if (RunBlit(context, draws[index], place) != Anew) break;
+                    if (RunBlit(context, draws[index], place) != PutOff) break;
                     Translate(context, place, i);
                     RunBlit(context, draws[index], place);
                     break;

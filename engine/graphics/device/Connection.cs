@@ -3,7 +3,10 @@ using static SDL.SDL3;
 
 namespace Engine.Graphics;
 
-/// <summary>A thread that the driver knows: its connection shares all objects with the main one, but for vertex arrays and framebuffers.</summary>
+/// <summary>
+/// A thread that the driver knows. When its connection shares, it has all objects of the main one, but for vertex arrays and framebuffers; no two threads
+/// may use the same one at a time.
+/// </summary>
 internal sealed unsafe class Connection {
     readonly SDL_Window* window;                        // never shown: a connection needs one that no other thread draws into
     readonly SDL_GLContextState* own;
@@ -13,11 +16,11 @@ internal sealed unsafe class Connection {
     Connection(SDL_Window* window, SDL_GLContextState* own) { this.window = window; this.own = own; }
 
     /// <summary>None when the driver has no further one to give. The main one is in use again afterwards.</summary>
-    public static Connection? Open(SDL_Window* shown, SDL_GLContextState* main) {
+    public static Connection? Open(SDL_Window* shown, SDL_GLContextState* main, bool shares) {
         GlContext.Current?.Fences.Hold();               // the driver ends its picture when it is asked for another connection
         var window = SDL_CreateWindow("", 16, 16, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN);
         if (window == null) return null;
-        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, shares ? 1 : 0);
         var own = SDL_GL_CreateContext(window);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
         SDL_GL_MakeCurrent(shown, main);

@@ -48,9 +48,4 @@ internal sealed class EvenFilters {
         if (vertexArray != vertices) gl.BindVertexArray(vertexArray = vertices);
         gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
     }
-
-    public void Delete() {
-        gl.DeleteTexture(texture);
-        gl.DeleteProgram(program);
-    }
 }

@@ -15,7 +15,7 @@ internal unsafe class GlState {
     (int X, int Y, int Width, int Height) viewport;
     readonly uint[] textures = new uint[MaxTextures];
     readonly (uint Buffer, int Offset, int Bytes)[] constants = new (uint, int, int)[MaxBuffers], storage = new (uint, int, int)[MaxBuffers];
-    private protected EvenFilters? Filters;
+    EvenFilters? filters;
 
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
@@ -55,7 +55,7 @@ internal unsafe class GlState {
     /// <summary>Before another program draws, without a graphics card.</summary>
     private protected void EvenFilters() {
         uint before = vertexArray;
-        (Filters ??= new(Gl)).Reset(ref vertexArray);
+        (filters ??= new(Gl)).Reset(ref vertexArray);
         UseVertices(before);
     }
 

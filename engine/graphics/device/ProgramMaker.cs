@@ -19,6 +19,7 @@ internal sealed unsafe class ProgramMaker {
     readonly GL gl;
     volatile bool isEnding;
     int working;
+    int unmade;                                         // drafts in the queue or in somebody's hands
 
     /// <summary>The driver doesn't take the threads: the main one makes all programs, as it goes.</summary>
     public volatile bool HasFailed;
@@ -29,14 +30,17 @@ internal sealed unsafe class ProgramMaker {
     public static ProgramMaker? Start(GL gl, SDL_Window* shown, SDL_GLContextState* main) {
         var maker = new ProgramMaker(gl);
         int count = Math.Clamp(Environment.ProcessorCount / 2, 1, MostThreads);
-        while (maker.connections.Count < count && Connection.Open(shown, main) is { } connection) maker.connections.Add(connection);
+        while (maker.connections.Count < count && Connection.Open(shown, main, shares: true) is { } connection) maker.connections.Add(connection);
         if (maker.connections.Count == 0) return null;
         maker.working = maker.connections.Count;
         foreach (var connection in maker.connections) connection.Run("Shaders", maker.Work);
         return maker;
     }
 
-    public void Add(ProgramDraft draft) => wanted.Add(draft);
+    public void Add(ProgramDraft draft) {
+        Interlocked.Increment(ref unmade);
+        wanted.Add(draft);
+    }
 
     /// <summary>A load waits for one that was added: it comes before those that will only be drawn at some time.</summary>
     public void Hurry(ProgramDraft draft) => urgent.Enqueue(draft);
@@ -52,13 +56,15 @@ internal sealed unsafe class ProgramMaker {
             while (urgent.TryDequeue(out var sooner)) Make(sooner);
             Make(draft);
             if (wanted.Count == 0) gl.ReleaseShaderCompiler();
+            Interlocked.Decrement(ref unmade);
         }
         connection.Leave();
         if (!isEnding) MainThread.Post(() => End(connection));
     }
 
+    // The driver then goes through all programs for what it has noted of this connection, so none may be in the making.
     void End(Connection connection) {
-        if (GlContext.Current?.Translations is { IsBusy: true }) MainThread.Post(() => End(connection));
+        if (Volatile.Read(ref unmade) > 0) MainThread.Post(() => End(connection));
         else if (connections.Remove(connection)) connection.Close();
     }
 

@@ -9,14 +9,15 @@ namespace Engine.Graphics;
 /// Without a graphics card the driver translates each program for the processor when it is first drawn with, and again for textures, targets and states of
 /// another kind: some tenths of a second each, one after the other on the thread that draws. So what is new is drawn once beside the frames, or all that
 /// a list of commands has of it beside each other: on threads with connections of their own, without a pixel. The driver keeps on disk what comes of it,
-/// and the main thread finds it there.
+/// and the main thread finds it there. They share nothing with the main connection, not even the programs, but get copies: the driver notes what it has
+/// translated in the program itself, and ends the process when two threads do that at a time.
 /// </summary>
 internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContextState* main) {
     const int MostThreads = 7, MostBeside = 3, IdleMs = 2000;
 
     /// <summary>All that the translation for a kind of draws depends on.</summary>
     public readonly record struct Order(
-        int Kind, uint Program, (int Unit, TextureKind Kind)[] Textures, VertexArray Vertices, int Stride, PrimitiveType Shape,
+        int Kind, byte[] Program, (int Unit, TextureKind Kind)[] Textures, VertexArray Vertices, int Stride, PrimitiveType Shape,
         RenderState State, DrawMask Mask, TargetKind Target);
 
     readonly List<Connection> connections = [];
@@ -47,7 +48,7 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
     /// <summary>Few enough are being translated for one more.</summary>
     public bool IsFree => Volatile.Read(ref waiting) < MostBeside;
 
-    /// <summary>Some are being translated: no connection may end meanwhile, or the driver loses count of what it has for each.</summary>
+    /// <summary>Some are being translated.</summary>
     public bool IsBusy => Volatile.Read(ref waiting) > 0;
 
     /// <summary>Has one translated beside the frames.</summary>
@@ -67,7 +68,7 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
     bool Open() {
         if (connections.Count > 0) return true;
         int count = Math.Min(Environment.ProcessorCount - 1, MostThreads);
-        while (connections.Count < count && Connection.Open(shown, main) is { } connection) connections.Add(connection);
+        while (connections.Count < count && Connection.Open(shown, main, shares: false) is { } connection) connections.Add(connection);
         foreach (var connection in connections) connection.Run("Translations", Work);
         return connections.Count > 0;
     }
@@ -79,7 +80,6 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
             known[order.Kind] = true;
             Interlocked.Decrement(ref waiting);
         }
-        hand?.Delete();
         connection.Leave();
     }
 
@@ -103,7 +103,6 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
         wanted = [];
     }
 
-    // Of what the main connection has it uses only the programs.
     sealed class Hand : GlState {
         const int Apart = 4096;                         // bytes between kinds of vertex data: the driver joins those that lie closer
 
@@ -121,6 +120,8 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
 
         // All corners lie at one place.
         public void Draw(in Order order) {
+            uint program = Gl.CreateProgram();
+            if (!ProgramCache.Fill(Gl, program, order.Program)) { Gl.DeleteProgram(program); return; }        // it is translated when it is drawn with
             if (!targets.TryGetValue(order.Target, out uint target)) targets.Add(order.Target, target = order.Target.Make(Gl));
             Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target);
             foreach (var (unit, kind) in order.Textures) {
@@ -131,18 +132,11 @@ internal sealed unsafe class Translations(GL gl, SDL_Window* shown, SDL_GLContex
             var array = order.Vertices.From(vertices, Apart);
             array.Use(this, new(vertices, 0, 1), order.Stride);
             EvenFilters();
-            Gl.UseProgram(order.Program);
+            Gl.UseProgram(program);
             Gl.DrawArrays(order.Shape, 0, 3);
             array.Delete(this);
+            Gl.DeleteProgram(program);                  // once the next one is in use
             fences.Hold();
-        }
-
-        // Other connections would keep it.
-        public void Delete() {
-            foreach (uint target in targets.Values) Gl.DeleteFramebuffer(target);
-            foreach (uint texture in textures.Values) Gl.DeleteTexture(texture);
-            Gl.DeleteBuffer(vertices);
-            Filters?.Delete();
         }
     }
 }

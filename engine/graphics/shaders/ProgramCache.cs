@@ -19,12 +19,28 @@ internal static unsafe class ProgramCache {
         try {
             var path = PathOf(context, stages);
             if (!File.Exists(path)) return false;
-            var data = File.ReadAllBytes(path);
-            if (data.Length <= HeadBytes || BitConverter.ToUInt32(data) != Mark || BitConverter.ToInt32(data, 4) != data.Length) return false;
-            fixed (byte* from = data)
-                context.Gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data, 8), from + HeadBytes, (uint)(data.Length - HeadBytes));
-            return context.Gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0;
+            return Fill(context.Gl, program, File.ReadAllBytes(path));
         } catch (IOException) { return false; } catch (UnauthorizedAccessException) { return false; }
+    }
+
+    /// <summary>Fills the program with what <see cref="Copy"/> gave; false when the driver doesn't take it.</summary>
+    public static bool Fill(GL gl, uint program, byte[] data) {
+        if (data.Length <= HeadBytes || BitConverter.ToUInt32(data) != Mark || BitConverter.ToInt32(data, 4) != data.Length) return false;
+        fixed (byte* from = data) gl.ProgramBinary(program, (GLEnum)BitConverter.ToUInt32(data, 8), from + HeadBytes, (uint)(data.Length - HeadBytes));
+        return gl.GetProgram(program, ProgramPropertyARB.LinkStatus) != 0;
+    }
+
+    /// <summary>A compiled program as the driver gives it away, for a later run or another connection; empty when it doesn't.</summary>
+    public static byte[] Copy(GL gl, uint program) {
+        uint length = (uint)gl.GetProgram(program, (ProgramPropertyARB)GLEnum.ProgramBinaryLength);
+        if (length == 0 || length > MostBytes) return [];
+        var data = new byte[length + HeadBytes];
+        GLEnum format;
+        fixed (byte* to = data) gl.GetProgramBinary(program, length, out length, out format, to + HeadBytes);
+        BitConverter.TryWriteBytes(data, Mark);
+        BitConverter.TryWriteBytes(data.AsSpan(4), data.Length);
+        BitConverter.TryWriteBytes(data.AsSpan(8), (uint)format);
+        return data;
     }
 
     /// <summary>Whether an earlier run, or this one, has kept it.</summary>
@@ -32,14 +48,8 @@ internal static unsafe class ProgramCache {
 
     public static void Save(GlContext context, uint program, List<(ShaderType, string)> stages) {
         if (!IsPossible(context)) return;
-        uint length = (uint)context.Gl.GetProgram(program, (ProgramPropertyARB)GLEnum.ProgramBinaryLength);
-        if (length == 0 || length > MostBytes) return;
-        var data = new byte[length + HeadBytes];
-        GLEnum format;
-        fixed (byte* to = data) context.Gl.GetProgramBinary(program, length, out length, out format, to + HeadBytes);
-        BitConverter.TryWriteBytes(data, Mark);
-        BitConverter.TryWriteBytes(data.AsSpan(4), data.Length);
-        BitConverter.TryWriteBytes(data.AsSpan(8), (uint)format);
+        var data = Copy(context.Gl, program);
+        if (data.Length == 0) return;
         var path = PathOf(context, stages);
         try {
             Prune(Path.GetDirectoryName(path)!);
