@@ -37,6 +37,7 @@ public sealed class TownWorld : ITownView {
     int hotfix, frame = Time.Frame;                     // frame: the last one in which scripts have updated it
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
+    (GuestOnClient, int, float, float, float)? watched;             // from where she watches, as the town has heard it
 
     /// <summary>People, kinds of weather and places of doors as texts of the content have them. A town on a server has its own.</summary>
     public TownWorld(string people, string weather = "", string doors = "") {
@@ -254,8 +255,10 @@ public sealed class TownWorld : ITownView {
         untilTold -= seconds;
         if (untilTold <= 0 && (watches || stands != null) && Heard is { } heard) {
             untilTold = TellSeconds;
-            if (watches) heard.CallServer(nameof(Guest.Watch), x, y, z, face);
-            else heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+            var from = (heard, heard.Arrivals, x, y, z);
+            if (!watches) heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+            else if (watched != from) heard.CallServer(nameof(Guest.Watch), x, y, z, face);         // only once: older towns complain of each
+            watched = watches ? from : null;
         }
         GoOn(seconds);
         if (isOver) return;                             // a listener has made another one
