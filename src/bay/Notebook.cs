@@ -83,6 +83,7 @@ sealed class Notebook {
     /// <summary>Once a frame.</summary>
     public void Update(float seconds, GuestOnClient? player) {
         if (host?.Kept > numbers.Kept) (numbers.Kept, isChanged) = (host.Kept, true);
+        if (host?.Kept >= 0 && page.Former != "") (page.Former, isChanged) = ("", true);
         if (player?.Look is { Length: > 0 } worn && worn != page.Worn) (page.Worn, isChanged) = (worn, true);
         time += seconds;
         if (Writing.IsCompleted) {
@@ -116,7 +117,10 @@ sealed class Notebook {
         bool isSame = host != null;
         if (isNumbered) {
             if (player.Id != figure) {
-                if (search?.Figure != player.Id) search = (player.Id, FindPage(player, account));
+                if (search?.Figure != player.Id) {
+                    Save(null);                         // or it wouldn't find the one on which it is
+                    search = (player.Id, FindPage(player, account));
+                }
                 if (!search.Value.Page.IsCompleted) return false;
                 isSame = Turn(player, search.Value.Page.Result);
                 search = null;
@@ -156,18 +160,23 @@ sealed class Notebook {
     }
 
     /// <summary>
-    /// The town doesn't know her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard
-    /// each of her games. True until it has that; older towns only note the name of this game.
+    /// The town has lost her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard each
+    /// of her games, also when another one was quicker that knows less. True until it has that.
     /// </summary>
     bool IsReminding(GuestOnClient player) {
-        if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            (reminded, host, numbers.Kept) = ((player, player.Arrivals), null, numbers.First);
-            Dictionary<string, int> heard = new(page.Heard) { [page.Game] = numbers.Last };
-            player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
-                Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
-            player.CallServer(nameof(Guest.Begin), page.Game);
+        if (reminded != (player, player.Arrivals)) {
+            Page its = page.Former != "" ? Read(page.Former) : Whole;
+            Dictionary<string, int> heard = new(its.Heard) { [its.Game] = its.Told };
+            bool knowsMore = page.Former != "" && player.ToldThen != null && (player.Told!.GetValueOrDefault(its.Game) < numbers.First
+                || player.ToldThen.All(one => heard.GetValueOrDefault(one.Key) >= one.Value));
+            if ((player.IsNew || knowsMore) && its.Deeds.All.Count + its.Things.All.Count + its.Texts.All.Count > 0) {
+                (reminded, host, numbers.Kept) = ((player, player.Arrivals), null, numbers.First);
+                player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), its.Deeds.All.Keys.ToArray(), its.Deeds.All.Values.ToArray(),
+                    its.Things.All.Keys.ToArray(), its.Things.All.Values.ToArray(), its.Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
+                player.CallServer(nameof(Guest.Begin), page.Game);
+            }
         }
-        return reminded == (player, player.Arrivals) && !player.Told!.ContainsKey(page.Game);
+        return reminded == (player, player.Arrivals) && player.Told!.LastOrDefault().Key != page.Game;
     }
 
     /// <summary>
@@ -191,7 +200,10 @@ sealed class Notebook {
         Save(null);
         string former = figure;
         figure = player.Id;
-        if (known == former) return host != null;
+        if (known == former) {
+            if (page.Former == "") page.Former = known;
+            return host != null;
+        }
         if (known == null && former == Nobody) {
             OnDisk(former, file => WholeFile.Replace(file, FileOf(figure)));
             return true;
@@ -201,6 +213,7 @@ sealed class Notebook {
         Load(known ?? figure);
         if (known != null && !IsHere(page)) Write(FileOf(known), Encode(page with { Heir = WorldServer.Address ?? "" }));
         figure = player.Id;
+        if (known != null && known != figure && page.Former == "") page.Former = known;
         hasDressed &= comesAlong;
         if (!comesAlong) return false;
         Deeds.Add(deeds);
@@ -240,11 +253,13 @@ sealed class Notebook {
         isChanged = false;
         if (player != null) Number();
         numbers.BeginWriting();
-        return folder == null || host != null && !isNumbered ? null : Encode(page with {
-            Form = Numbered, Told = numbers.Last, Kept = numbers.Kept,
-            Deeds = Deeds.After(numbers.Kept), Things = Things.After(numbers.Kept), Texts = Texts.After(numbers.Kept)
-        });
+        return folder == null || host != null && !isNumbered ? null : Encode(Whole);
     }
+
+    Page Whole => page with {
+        Form = Numbered, Told = numbers.Last, Kept = numbers.Kept,
+        Deeds = Deeds.After(numbers.Kept), Things = Things.After(numbers.Kept), Texts = Texts.After(numbers.Kept)
+    };
 
     static byte[] Encode(Page page) => Encoding.UTF8.GetBytes(Json.Write(page));
 
@@ -325,6 +340,7 @@ sealed class Notebook {
         public int Form;                                // older games have none
         public bool IsNameless;                         // she plays as a guest
         public string Town = "", Key = "", Heir = "";   // where it is, and where it has begun again
+        public string Former = "";                      // whose page has what this town has lost, until it has all of that on its disk
         public string Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
         public int Told, Kept;                          // the last number, and up to which the town had all on its disk when it last said so
         public Dictionary<string, int> Heard = [];      // how far the town had heard each of her other games when she came in

@@ -233,6 +233,7 @@ public sealed class NotebookTests : IDisposable {
                     case 25 when machine.Player != null: Keep(machine); break;
                     case 26: PutBack(machine); break;
                     case 27: Replace(machine); break;
+                    case 28: LoseTown(); break;
                     default: Search(machine); break;
                 }
                 for (int frames = random.Next(4); frames > 0; frames--) Pass();
@@ -316,6 +317,31 @@ public sealed class NotebookTests : IDisposable {
             foreach (Machine machine in open) {
                 Enter(machine);
                 for (int frames = 0; frames < 4; frames++) Pass();
+            }
+        }
+
+        /// <summary>It begins anew. Each of her machines was there last at another time, one perhaps never, and any of them comes in first.</summary>
+        void LoseTown() {
+            if (random.Next(2) == 0) Replace(Machines[random.Next(Machines.Length)]);
+            else MeetAll();
+            foreach (Machine machine in Machines) End(machine);
+            foreach (Machine machine in random.GetItems(Machines, random.Next(5))) {
+                Enter(machine);
+                Search(machine);
+                for (int frames = 0; frames < 4; frames++) Pass();
+                if (random.Next(2) == 0) SaveTown();
+                End(machine);
+            }
+            EndTown();
+            story.Add("the town is lost with its disk");
+            File.Delete(TownFile);
+            File.Delete(TownFile + ".backup");
+            Machine[] inAnyOrder = [.. Machines];
+            random.Shuffle(inAnyOrder);
+            foreach (Machine machine in inAnyOrder) {
+                Enter(machine);
+                Search(machine);
+                SaveTown();
             }
         }
 

@@ -58,6 +58,12 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     /// <summary>How often each of its player's games has told what is to be noted, by a name that the game gives itself.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Told { get; set; } = [];
 
+    // What the game had that last brought all of this back, after the town had lost its player. Others may know more: what that is shows beside these.
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> ToldThen { get; set; } = [];
+    [Property(PropertyFlag.PERSISTENT)] public partial PropertyDict<string, int> DeedsThen { get; set; } = [];
+    [Property(PropertyFlag.PERSISTENT)] public partial PropertyDict<string, int> ThingsThen { get; set; } = [];
+    [Property(PropertyFlag.PERSISTENT)] public partial PropertyDict<string, string> TextsThen { get; set; } = [];
+
     // What else other players see of it.
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "hero";
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Title { get; set; } = "";
@@ -181,28 +187,47 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Begin(string game) {
         if (!IsGame(game)) return;
-        (this.game, kept) = (game, 0);
-        if (Told.Count > 0 && Told.Keys.Last() == game) return;
-        Told.TryGetValue(game, out int told);
-        var all = new PropertyDict<string, int>();          // the last one stands last, and the one that was away longest goes
-        foreach ((string other, int its) in Told.Where(one => one.Key != game).TakeLast(MostGames - 1)) all.Add(other, its);
-        all.Add(game, told);
-        Told = all;
+        (this.game, kept) = (game, -1);
+        if (Told.Count == 0 || Told.Keys.Last() != game) Told = With(Told, game, 0);
+    }
+
+    /// <summary>The last one stands last, and the one that was away longest goes.</summary>
+    static PropertyDict<string, int> With(PropertyDict<string, int> told, string game, int number) {
+        var all = new PropertyDict<string, int>();
+        foreach ((string other, int its) in told.Where(one => one.Key != game).TakeLast(MostGames - 1)) all.Add(other, its);
+        all.Add(game, Math.Max(number, told.GetValueOrDefault(game)));
+        return all;
     }
 
     static bool IsGame(string? name) => name is { Length: > 0 and <= LongestGame };
 
     /// <summary>
-    /// The town was put back to a time when it didn't know its player, and her game does: how far the town had heard each of her games, and what it kept then.
-    /// Names and values lie side by side.
+    /// The town has lost its player, or was put back to a time when it didn't know her, and her game does: how far the town had heard each of her games, and what
+    /// it kept then. Names and values lie side by side. If another game was quicker, what this one knows more comes on top.
     /// </summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Remember(string[] games, int[] told, string[] deeds, int[] values, string[] things, int[] numbers, string[] texts) {
-        if (Told.Count + Deeds.Count + Things.Count + Texts.Count > 0) return;
-        foreach ((string deed, int value) in deeds.Zip(values)) Note(deed, value);
-        foreach ((string thing, int number) in things.Zip(numbers)) Carry(thing, number);
-        foreach (string[] one in texts.Chunk(2)) Write(one[0], one[^1]);
-        foreach ((string other, int its) in games.Zip(told).TakeLast(MostGames)) if (IsGame(other)) Told[other] = its;
+        (string Game, int Number)[] all = [.. games.Zip(told).Where(static one => IsGame(one.First)).TakeLast(MostGames)];
+        if (!all.Any(one => ToldThen.ContainsKey(one.Game))) (DeedsThen, ThingsThen, TextsThen) = ([], [], []);
+        int room = MostBytes;
+        bool HasRoom(string? name, string text = "") => IsName(name) && IsText(text) && (room -= SizeOf(name!, text)) >= 0;
+        DeedsThen = Join(Deeds, DeedsThen, deeds.Zip(values).Where(one => HasRoom(one.First)), 0, static (now, _, its) => Math.Max(now, its), Note);
+        ThingsThen = Join(Things, ThingsThen, things.Zip(numbers).Where(one => HasRoom(one.First)), 0, static (now, then, its) => now + its - then, Carry);
+        TextsThen = Join(Texts, TextsThen, texts.Chunk(2).Select(static one => (one[0], one[^1])).Where(one => HasRoom(one.Item1, one.Item2)), "",
+            static (now, _, _) => now, Write);
+        foreach ((string one, int number) in all) (Told, ToldThen) = (With(Told, one, number), With(ToldThen, one, number));
+    }
+
+    /// <summary>Notes in what "brought" differs from "then", and gives all of it.</summary>
+    static PropertyDict<string, T> Join<T>(PropertyDict<string, T> notes, PropertyDict<string, T> then, IEnumerable<(string, T)> brought, T nothing,
+        Func<T, T, T, T> both, Action<string, T> note) where T : notnull {
+        var all = new PropertyDict<string, T>();
+        foreach ((string name, T value) in brought.Take(MostNames)) all[name] = value;
+        foreach (string name in all.Keys.Union(then.Keys)) {
+            T now = notes.GetValueOrDefault(name) ?? nothing, was = then.GetValueOrDefault(name) ?? nothing, its = all.GetValueOrDefault(name) ?? nothing;
+            if (!its.Equals(was)) note(name, now.Equals(was) ? its : both(now, was, its));
+        }
+        return all;
     }
 
     /// <summary>Notes how often, or how far, something was done.</summary>

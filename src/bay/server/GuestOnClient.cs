@@ -18,12 +18,15 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     /// <summary>How much the town has heard from each of her games; none in older towns.</summary>
     [Property(0)] public PropertyDict<string, int>? Told;
 
+    /// <summary>The same of the game that has last reminded the town, after that had lost her.</summary>
+    [Property(0)] public PropertyDict<string, int>? ToldThen;
+
     /// <summary>The town keeps nothing of her yet.</summary>
     public bool IsNew =>
         Place is not { Count: 4 } && Told is not { Count: > 0 } && Deeds is not { Count: > 0 } && Things is not { Count: > 0 } && Texts is not { Count: > 0 };
 
     /// <summary>How much of what this game has told is on the town's disk.</summary>
-    public int Kept { get; private set; }
+    public int Kept { get; private set; } = -1;
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void Keep(int told) => Kept = told;
