@@ -77,7 +77,8 @@ sealed unsafe class PlateRoom : IDisposable {
     void Look(in DrawView view, Camera eye, KeptPlaces kept, float delta, float step) {
         if (!order.IsCreated) (plates, order) = (new(64), new(64));
         job.Wait();
-        for (int i = 0; i < owners.Count; i++) (owners[i].Wanted, owners[i].Rest) = (plates.Pointer[i].Wanted, plates.Pointer[i].Rest);
+        for (int i = 0; i < owners.Count; i++)
+            if (IsTheSame(owners[i])) (owners[i].Wanted, owners[i].Rest) = (plates.Pointer[i].Wanted, plates.Pointer[i].Rest);
         owners.Clear();
         plates.Clear();
         LookForWalls(view.MainCameraPos, step);
@@ -212,9 +213,12 @@ sealed unsafe class PlateRoom : IDisposable {
         lastEye = eye;
         for (int i = Math.Min(looks, inPicture.Count); i > 0; i--) {
             var (one, a, b) = inPicture[nextLook++ % inPicture.Count];
-            one.IsBehindWall = IsWallBefore(a, eye) && IsWallBefore(b, eye);
+            if (IsTheSame(one)) one.IsBehindWall = IsWallBefore(a, eye) && IsWallBefore(b, eye);
         }
     }
+
+    // What was used again since the last picture has no way yet: what was found out is about its last user.
+    static bool IsTheSame(IGivesWay one) => one.Way != default;
 
     static bool IsWallBefore(Vector3 at, Vector3 eye) {
         var way = at - eye;

@@ -273,15 +273,23 @@ public sealed class PanelTests : EngineTest {
         Begin();
         int far = Add(z: 12), near = Add(z: 8);
         var display = HUD_DisplayMgr.singleton;
-        for (int i = 0; i < 30; i++) {
+        void Frame() {
             App.RunFrames(1, 1 / 60f);
             PanelStage.Frame();
             display.Room.Update(DrawView.Of(stage.Eye, new(1000)), stage.Eye, display.Kept);
         }
         float Shown(int id) => Jobs.GetPanelData(PanelStage.Manager.GetPanel(id)!.m_iPanelDataIdx).alpha;
+        for (int i = 0; i < 30; i++) Frame();
         Assert.Equal((0f, 1f), (Shown(far), Shown(near)));
         Assert.True(PanelStage.Manager.OnClick(new(500 + Jobs.Vertices[^2].X - 1, 500 + Jobs.Vertices[^2].Y - 1, 0)));
         Assert.Equal([(near, 5)], taps);
+
+        MeshUIUtils.RemoveMeshUI(far);                  // nothing hides what comes elsewhere
+        int next = Add(x: 5);
+        for (int i = 0; i < 30; i++) {
+            Frame();
+            Assert.Equal(1, Shown(next));
+        }
         display.Room.Dispose();
     }
 

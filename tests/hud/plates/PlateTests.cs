@@ -598,7 +598,7 @@ public sealed class PlateTests : EngineTest {
         var head = PlateStage.At(0, 0, 10);
         HUD_Helper.ShowEmoji(head, "joy", 0);
         var picture = HUD_Helper.Live.OfType<RoleEmojiComponent>().Single();
-        stage.Frame();
+        stage.Frame(isSlow: true);
         var (sign, box) = (new Sign(), picture.Extent + new Vector4(-50, 5, 50, 5));
         Display.Room.Signs.Add((sign, box, new(0, 0, 5), 5));
         stage.Settle();
