@@ -57,7 +57,7 @@ public partial class UIAutoScroll : Component, IRenewed {
         widget.Transform.SetParent(Transform, keepWorldPose: false);
         var rect = children[luaChildListLen] = widget.Transform as UIRect ?? widget.Add<UIRect>();
         rect.SetAnchors(new(0.5f), new(0.5f));
-        Put(rect, -Half - offset - rect.Size[Axis] / 2);
+        PutOutside(rect);
         waiting.Add(new() { childIndex = luaChildListLen, Rect = rect });
     }
 
@@ -100,8 +100,11 @@ public partial class UIAutoScroll : Component, IRenewed {
         rect.AnchoredPosition = at;
     }
 
+    void PutOutside(UIRect rect) => Put(rect, -Half - offset - rect.Size[Axis] / 2);
+
     /// <inheritdoc/>
     protected override void OnUpdate() {
+        foreach (var item in waiting) if (item.Rect.Alive()) PutOutside(item.Rect);        // the screen may have another size now
         if (waiting.Count > 0 && (!latestItem.Alive() || TailOf(latestItem) - padding > -Half)) {
             latestItem = waiting[0].Rect;
             moving.Add(waiting[0]);

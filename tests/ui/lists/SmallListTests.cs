@@ -190,6 +190,26 @@ public sealed class SmallListTests : EngineTest {
     }
 
     [Fact]
+    public void News_that_wait_keep_their_distance_when_the_window_gets_wider() {
+        Screen.SetSize(600, 400);
+        var strip = new SceneObject("news", Mouse.NewCanvas().Transform).Add<UIAutoScroll>();
+        var news = new List<UIRect>();
+        (strip.moveSpeed, strip.padding) = (300, 30);
+        strip.generateFunc = () => {
+            strip.AddChild();
+            news.Add(Mouse.Plate(strip.Transform, 0, 0, 100, 20));
+            strip.SetChild(news.Count - 1, news[^1].SceneObject);
+        };
+        for (int i = 0; i < 5; i++) strip.AddOneData();
+        for (int frame = 0; frame < 240; frame++) {
+            if (frame == 60) Screen.SetSize(1000, 400);
+            App.RunFrames(1, 1 / 60f);
+            var seen = news.Select(static one => one.AnchoredPosition.X).Where(static x => Math.Abs(x) < Screen.Width / 2 + 50).ToList();
+            for (int i = 1; i < seen.Count; i++) Assert.True(seen[i] - seen[i - 1] >= 100 + strip.padding);
+        }
+    }
+
+    [Fact]
     public void A_text_that_is_too_long_slides_to_its_end_and_begins_again() {
         var area = Mouse.Plate(Mouse.NewCanvas().Transform, 400, 300, 200, 40);
         var text = Mouse.Plate(area, 400, 300, 300, 40).SceneObject.Add<UIScrollText>();
