@@ -32,6 +32,7 @@ public sealed partial class DocumentedPlacesTests {
     [InlineData("jumping height", "bay/hero.lua")]                          // other endings, several words
     [InlineData("how many players fit in", "GateOptions.cs `most_players`")]
     [InlineData("ray cast", "Physics.cs `RayCast`")]                        // only the code has it
+    [InlineData("new quest", "docs/making.md: add a new person")]             // for whoever writes no code
     [InlineData("xyzzy", "Nothing has these words")]
     public void Everyday_words_lead_to_a_place(string words, string place) {
         if (OperatingSystem.IsWindows()) return;            // has no shell
