@@ -16,6 +16,7 @@ static unsafe class X11Events {
 
     static uint last;                                   // milliseconds of the display, which begin anew after 49 days
     static long displayTime, ahead;                     // the same without that; the least by which our clock was ahead of it
+    static uint pressLeftOut, releaseLeftOut;           // when the mouse did what the library took no notice of
     static ulong happened;                              // by our clock, in nanoseconds; 0: what is being read has no time
 
     public static void Start() {
@@ -37,8 +38,12 @@ static unsafe class X11Events {
         uint time = kind is >= KeyPress and <= MotionNotify ? *(uint*)(e + TimeOfEvent) : data != 0 ? *(uint*)(data + TimeOfData) : 0;
         happened = 0;
         // A window manager that looks at clicks first holds back those of the pointer. They would come after the release, as another click.
-        bool isClick = data != 0 && *(int*)(e + KindOfGeneric) is ButtonPress or ButtonRelease;
-        if (isClick && *(int*)(data + DeviceOfData) != *(int*)(data + SourceOfData)) return false;
+        // Only the click that brings the window to the front is the pointer's: there the library leaves out the mouse's own.
+        if (data != 0 && *(int*)(e + KindOfGeneric) is ButtonPress or ButtonRelease) {
+            ref uint leftOut = ref *(int*)(e + KindOfGeneric) == ButtonPress ? ref pressLeftOut : ref releaseLeftOut;
+            if (*(int*)(data + DeviceOfData) == *(int*)(data + SourceOfData)) leftOut = time;       // unless Stamp hears of it
+            else if (leftOut != time) return false;
+        }
         if (time == 0) return true;
         displayTime = last == 0 ? time : displayTime + (int)(time - last);
         last = time;
@@ -50,6 +55,8 @@ static unsafe class X11Events {
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static SDLBool Stamp(nint _, SDL_Event* e) {
+        if (e->Type is SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_WHEEL) pressLeftOut = 0;
+        if (e->Type == SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP) releaseLeftOut = 0;
         if (happened != 0 && e->Type is >= SDL_EventType.SDL_EVENT_KEY_DOWN and <= SDL_EventType.SDL_EVENT_MOUSE_WHEEL
             or >= SDL_EventType.SDL_EVENT_FINGER_DOWN and <= SDL_EventType.SDL_EVENT_FINGER_CANCELED)
             e->common.timestamp = happened;
