@@ -90,8 +90,11 @@ public static class Gpu {
     /// <summary>The driver gives back what it needs to read shaders. With the next one that comes again, within two milliseconds.</summary>
     public static void ReleaseCompiler() => GlContext.Current?.Gl.ReleaseShaderCompiler();
 
-    /// <summary>False while nobody looks: the world goes on, and no camera or canvas draws by itself. What is asked for by a call is drawn.</summary>
-    public static bool DrawsFrames { get; set; } = true;
+    /// <summary>
+    /// False while nobody looks, as always while the window is minimised: the world goes on, and no camera or canvas draws by itself.
+    /// What is asked for by a call is drawn.
+    /// </summary>
+    public static bool DrawsFrames { get => field && !AppState.IsPaused; set; } = true;
 
     /// <summary>What the last frame has drawn, and what textures and buffers take.</summary>
     public static FrameCounts LastFrame { get; internal set; }

@@ -56,12 +56,16 @@ public sealed class UnrestPictureTests : EngineTest {
         private protected override Bounds OwnBounds => new(default, Vector3.One);
     }
 
-    [Fact]
-    public void While_nobody_looks_nothing_is_drawn() {
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void While_nobody_looks_nothing_is_drawn(bool isMinimised) {
+        void Look(bool on) { if (isMinimised) App.ReportPause(!on); else Gpu.DrawsFrames = on; }
         string before = Picture();
-        squares[0].Enabled = Gpu.DrawsFrames = false;
+        squares[0].Enabled = false;
+        Look(false);
         string unseen = Picture();
-        Gpu.DrawsFrames = true;
+        Look(true);
         Assert.Equal(("wwww", "wwww", ".www"), (before, unseen, Picture()));
     }
 
