@@ -5,7 +5,7 @@
 --                                       the yaw from which nobody is taken for her, nor hidden by her: the nearest one to that of the player.
 --                                       Arrives: she has just got out somewhere. Partner: the place of whoever has just talked with her, or nil
 -- Eye: "bay.eye". A lens is the place of the camera.
-local hero, view, figure, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+local hero, view, sightline, fades = require "bay.hero", require "bay.view", require "bay.sightline", require "bay.fades"
 local height, walls = require "bay.height", require "bay.walls"
 local bearing, distance = require "bay.bearing", require "bay.distance"
 local headOf <const> = view.headOf
@@ -55,7 +55,7 @@ end
 local function isAnybodyTakenForHer(eye, yaw, arrives)
     local lens, pastShoulder = lensesBehindHer(eye, yaw)
     for _, other in ipairs(hero.others) do
-        if figure.hidesShown(other, lens) then return true end
+        if sightline.hidesShown(other, lens) then return true end
         if arrives and isBehindHer(other, pastShoulder) then return true end
     end
     return false
@@ -77,7 +77,7 @@ local edgeOfPicture <const> = 32                        -- degrees from its midd
 
 local function isOneBehindOther(eye, yaw, partner)
     local lens, pastShoulder = lensesBehindHer(eye, yaw)
-    return figure.hidesShown(partner, lens) or isBehindHer(partner, pastShoulder) or isNearer(partner, lens)
+    return sightline.hidesShown(partner, lens) or isBehindHer(partner, pastShoulder) or isNearer(partner, lens)
 end
 
 -- The sum of "counts" for a view that has come round by so many degrees.
@@ -92,7 +92,8 @@ local function faults(eye, turn, partner)
     if isOneBehindOther(eye, eye.yaw + turn, partner) then sum = sum + counts.behind end
     for _, other in ipairs(hero.others) do
         local isOnLevel = math.abs(other.y - hero.y) < 1.6          -- metres; else he is on another storey
-        if other ~= partner and isOnLevel and (figure.isBetween(other, lens, hero) or figure.isBetween(other, lens, partner)) then sum = sum + counts.other end
+        local isBefore = sightline.isBetween(other, lens, hero) or sightline.isBetween(other, lens, partner)
+        if other ~= partner and isOnLevel and isBefore then sum = sum + counts.other end
     end
     local offMiddle = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))         -- where he is seen, in degrees
     if math.abs(offMiddle) > edgeOfPicture then sum = sum + counts.outside end

@@ -20,7 +20,7 @@
 --     who, which       set by "bay.feast" for those who have a name
 --     isFirm           set by "bay.feast" for those who stand on a wall, and have no room to step aside
 --     way              set by "bay.feast" for those who walk about: 1 towards higher x, -1 towards lower x
-local figure, bearing, distance = require "bay.figure", require "bay.bearing", require "bay.distance"
+local figure, sightline, bearing, distance = require "bay.figure", require "bay.sightline", require "bay.bearing", require "bay.distance"
 
 local crowd = {}
 crowd.__index = crowd
@@ -257,12 +257,20 @@ function crowd:rest(x, z)
     UT_PrefabPoolManager.Instance.PartPerFrame = UT_PrefabPoolManager.UsualPart
 end
 
+-- Which way the camera looks over the ground, as x and z of a metre; and how many metres the picture shows to each side at the end of that metre.
+local function view()
+    local forward = Camera.main.transform.forward
+    local halfWidth = math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height       -- of the picture, a metre before the camera
+    local overGround = math.max(0.01, math.sqrt(forward.x ^ 2 + forward.z ^ 2))          -- its length seen from above, at most 1
+    return forward.x / overGround, forward.z / overGround, halfWidth / overGround
+end
+
 -- Goes on with the round, and notes who is near. Most are far away, and cost nothing but their distance.
 function crowd:look(x, z, delta)
     local people, near, nearestSquared = self.people, self.near, self.nearestSquared
     local last = math.min(self.lookedAt + math.ceil(looksPerSecond * delta), #people)
     -- AsidePerMetre: how many metres to each side are in the picture, for each metre before the camera.
-    local aheadX, aheadZ, asidePerMetre = figure.view()
+    local aheadX, aheadZ, asidePerMetre = view()
     for number = self.lookedAt + 1, last do
         local person = people[number]
         local dx, dz = person.x - x, person.z - z
@@ -299,7 +307,7 @@ end
 -- Hides the pictures of those who still wait for a body right before the camera, or before somebody whom the player is to see.
 function crowd:clear(eye)
     for _, person in ipairs(self.pictured) do
-        hidePicture(person, distance.isWithin(person, eye, noPictureWithin) or figure.hidesShown(person, eye))
+        hidePicture(person, distance.isWithin(person, eye, noPictureWithin) or sightline.hidesShown(person, eye))
     end
 end
 
@@ -307,7 +315,7 @@ end
 function crowd:isHidden(person, eye)
     local metresUp = person.figure:faceHeight()
     for other in pairs(self.embodied) do
-        if other ~= person and figure.covers(other, person, eye, metresUp) and other.figure:isVisible() then return true end
+        if other ~= person and sightline.covers(other, person, eye, metresUp) and other.figure:isVisible() then return true end
     end
     return false
 end
@@ -377,7 +385,7 @@ function crowd:letPass(hero, delta)
     local beside = {}                                   -- the places of those from whom she keeps off
     local before = 0                                    -- how many of them are before her
     for person in pairs(self.embodied) do
-        person.figure:giveWay(delta, person, eye, true) -- to the camera: he fades while he is in its way
+        sightline.giveWay(person.figure, delta, person, eye, true)
         if person.look then turnToHer(person, hero, delta) end
         local isLevel = math.abs(person.y - hero.y) < (person.isFirm and 0.5 or 1.5)     -- who stands on a wall only counts when she is up there, too
         local wantX, wantZ = findStep(person, hero, vx, vz, isLevel)

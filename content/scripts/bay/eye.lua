@@ -6,8 +6,8 @@
 --     bay.walls        a wall runs beside her: the camera steps aside
 --     bay.rest         she rests: the camera looks for a better view
 --     bay.company      people are round her: the camera comes nearer, and doesn't mix them up
--- "bay.fades" fades what is still in the way.
-local hero, view, figure, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+-- "bay.fades" fades what is still in the way, and "bay.sightline" people.
+local hero, view, sightline, fades = require "bay.hero", require "bay.view", require "bay.sightline", require "bay.fades"
 local height, dodge, passage = require "bay.height", require "bay.dodge", require "bay.passage"
 local walls, rest, company = require "bay.walls", require "bay.rest", require "bay.company"
 local bearing = require "bay.bearing"
@@ -46,7 +46,7 @@ local degreesDownASecond <const> = 10                   -- at which the camera s
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
     cameras:SetLuaVirtualCameraFollow(hero.transform)
-    figure.keepSeen(hero)
+    sightline.keepSeen(hero)
 end
 
 -- ---- the player's hand ----
@@ -216,7 +216,7 @@ local function fly(delta, isHers, x, y, z, yaw, pitch)
     if flight or not isHers then lookAt(x, y, z)
     else
         lookAtHer()
-        figure.allGiveWay(Camera.main.transform.position)       -- whoever had to vanish for the moment is seen again at once
+        sightline.allGiveWay(Camera.main.transform.position)    -- whoever had to vanish for the moment is seen again at once
     end
     return x, y, z, yaw, pitch
 end
@@ -243,7 +243,7 @@ end
 
 -- The player leads the camera again: it comes back to her in so many seconds.
 function eye.comeBack(seconds)
-    figure.keepSeen(hero)
+    sightline.keepSeen(hero)
     if hero.partner and hero.speed <= 0.5 then eye.turnFree(hero.partner) end
     secondsUntilHers = seconds
     eye.lead(nil, seconds, { x = hero.x, y = hero.y + headHeight, z = hero.z, yaw = eye.yaw, pitch = eye.pitch, away = eye.away })

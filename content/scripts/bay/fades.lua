@@ -1,6 +1,6 @@
 -- What fades so that the camera sees past it: small things right before it, and whatever stands before those who are looked at for a moment.
 -- And her outline, while something hides her all the same.
-local hero, view, figure, quality = require "bay.hero", require "bay.view", require "bay.figure", require "bay.quality"
+local hero, view, sightline, quality = require "bay.hero", require "bay.view", require "bay.sightline", require "bay.quality"
 
 local fades = {
     filled = 0,                                         -- how much of the picture is filled by what is near and stays, from 0 to 1
@@ -85,7 +85,7 @@ local function hurry(delta)
     if secondsLeft <= 0 then return end
     Camera.main.sceneObject:get(CameraBrain):step()     -- to its new place: what matters is what is in the way there
     HideOcclusionModel.Instance:UpdateOccludeObj()
-    figure.allGiveWay(Camera.main.transform.position)
+    sightline.allGiveWay(Camera.main.transform.position)
 end
 
 -- ---- each frame ----

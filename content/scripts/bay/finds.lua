@@ -5,7 +5,7 @@
 --     finds.build("Cup#A8C8F0", node)   makes a solid one, out of "people/found", below a node
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
-local bag, sight, figure, windows = require "bay.bag", require "bay.sight", require "bay.figure", require "bay.windows"
+local bag, sight, sightline, windows = require "bay.bag", require "bay.sight", require "bay.sightline", require "bay.windows"
 local distance = require "bay.distance"
 
 local finds = {}
@@ -42,7 +42,7 @@ local function choosePictures()
     for picture, place in pairs(shown) do
         local squared = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2         -- how far it is, in metres squared
         local canHideHer = place.y - hero.y > metresUp and squared < hidesWithin ^ 2
-        local isWanted = squared <= seenWithin ^ 2 and not (canHideHer and figure.hidesShown(place, lens))
+        local isWanted = squared <= seenWithin ^ 2 and not (canHideHer and sightline.hidesShown(place, lens))
         if isWanted and not place.isDrawn then place.isDrawn = RD_Utils.RegisterExtraRender(picture)
         elseif place.isDrawn and not isWanted then place.isDrawn = not RD_Utils.UnRegisterExtraRender(picture) end
     end

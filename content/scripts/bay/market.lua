@@ -2,7 +2,7 @@
 -- once all lanterns burn they are there at any hour.
 local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
 local bearing, evening, arrival, coast = require "bay.bearing", require "bay.evening", require "bay.arrival", require "bay.coast"
-local plates, looks = require "bay.plates", require "bay.looks"
+local plates, looks, sightline = require "bay.plates", require "bay.looks", require "bay.sightline"
 
 local market = {}
 -- Hours of the day.
@@ -322,7 +322,7 @@ local function live(number, person, delta, lens, inWayWithinSquared)
     local mayBeInWay = dx * dx + dz * dz < inWayWithinSquared
     local isFaded = person.figure.alpha ~= 1
     local hasGivenWay = person.figure.place ~= nil      -- each does it once in any case: from then on he also gives way at cuts
-    if mayBeInWay or isFaded or not hasGivenWay then person.figure:giveWay(delta, person, lens, true) end
+    if mayBeInWay or isFaded or not hasGivenWay then sightline.giveWay(person.figure, delta, person, lens, true) end
     person.plate:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
     if person.way then
@@ -372,7 +372,7 @@ function market.update(delta)
     local isHidden = time < secondsToSettle or arrival.veil == 1 or coast.veil == 1          -- nobody is seen coming then
     local changesLeft = isHidden and 4 or 1             -- so many come or go in a frame
     local lens = Camera.main.transform.position
-    local inWayWithinSquared = figure.inWayWithinSquared(lens)
+    local inWayWithinSquared = sightline.inWayWithinSquared(lens)
     for number in next, busy do live(number, people[number], delta, lens, inWayWithinSquared) end
     local first, step = turn, framesBetweenTurns        -- those whose turn it is …
     if isHidden then first, step = 1, 1 end             -- … or all, while nobody sees who comes and goes

@@ -2,7 +2,7 @@
 -- She steps before it, and is seen as from the glass; she can be turned. Nobody stands before or beside her meanwhile.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
 local eye, windows, sight = require "bay.eye", require "bay.windows", require "bay.sight"
-local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
+local sightline, view, quality = require "bay.sightline", require "bay.view", require "bay.quality"
 
 local mirror = {
     isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
@@ -98,14 +98,14 @@ function mirror.open()
     local isBeforeGlass = hero.stand(standPlace.x, hero.y, standPlace.z, yaw - 180)
     if not isBeforeGlass then hero.turnTo(yaw - 180) end
     eye.hold { yaw = yaw, pitch = 5, away = metresToCamera, aside = ui.phone and -0.45 or -0.3 }
-    figure.keepSeen(hero, nil, view.lensAt(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
+    sightline.keepSeen(hero, nil, view.lensAt(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
 end
 
 function mirror.leave()
     windows.uncover(mirror)
     page.active = false
     eye.letGo()
-    figure.keepSeen(hero)
+    sightline.keepSeen(hero)
 end
 
 return mirror

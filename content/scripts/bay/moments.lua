@@ -5,7 +5,7 @@
 --     moments.show(light, across)                      at a lantern out of the picture that is lit now
 --     moments.gaze(seconds, done)                      at the whole town, from the water; then calls done()
 -- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
-local eye, hero, view, figure, fades = require "bay.eye", require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+local eye, hero, view, sightline, fades = require "bay.eye", require "bay.hero", require "bay.view", require "bay.sightline", require "bay.fades"
 local day, bearing, distance, looks = require "bay.day", require "bay.bearing", require "bay.distance", require "bay.looks"
 local lensAt <const> = view.lensAt
 local headHeight <const> = view.headHeight
@@ -56,7 +56,7 @@ local latest                                            -- the moment that the c
 local function giveCamera(self, seconds)
     latest = self
     local middle, places = self.middle, self.places
-    figure.keepSeen(places[1], places[2], lensAt(middle, self.yaw, self.pitch, self.away), places.beside)
+    sightline.keepSeen(places[1], places[2], lensAt(middle, self.yaw, self.pitch, self.away), places.beside)
     eye.lead(self, seconds, { x = middle.x, y = middle.y, z = middle.z, yaw = self.yaw, pitch = self.pitch, away = self.away })
 end
 
@@ -252,7 +252,7 @@ function moments.awaitsLight() return eye.light ~= nil and latest.since > latest
 
 -- Lasts for so many seconds, or until a click. The player can't make her run meanwhile.
 function moments.gaze(seconds, done)
-    figure.keepSeen(hero)
+    sightline.keepSeen(hero)
     eye.lead(setmetatable({ seconds = seconds, since = 0, done = done }, town))
 end
 

@@ -5,7 +5,7 @@
 --     partings.leave(tom)               she says goodbye to him; false if there was no talk to end
 --     partings.isLate(tom)              whether a press of the key, which would greet him now, may still be meant for the last talk
 -- Tom is a thing of "bay.things"; other things can be passed, too. Only people have a "plate", with their name and their words.
-local hero, eye, figure, distance = require "bay.hero", require "bay.eye", require "bay.figure", require "bay.distance"
+local hero, eye, sightline, distance = require "bay.hero", require "bay.eye", require "bay.sightline", require "bay.distance"
 
 local partings = {}
 local secondsOfOnePress <const> = 0.8                   -- after a talk has begun: whoever presses twice in that time means one greeting
@@ -95,7 +95,7 @@ function partings.update()
     local hasFallenSilent = canLeave and not isAnybodySpeaking()        -- "canLeave" is still that of the last frame
     if hasFallenSilent then beginParting(true)
     elseif parting then checkParting() end
-    figure.keepSpeakerSeen(isAnybodySpeaking() and placeOfSpeaker or nil)
+    sightline.keepSpeakerSeen(isAnybodySpeaking() and placeOfSpeaker or nil)
 end
 
 -- Finds out whether the key says goodbye in this frame. IsPlaying: whether the player leads her. Thing: what the key would be for otherwise, or nil.

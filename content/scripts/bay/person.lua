@@ -64,7 +64,7 @@ function person.new(neighbour, world, inSight)
         isInView = false,                               -- whether the player sees him
         seen = 0,                                       -- the time at which nothing hid him last
     }, person)
-    -- Where his figure is, for whoever goes there. "bay.hero" reads how much room he needs, and whether he gives way to her; "bay.figure" whether he rides.
+    -- Where his figure is, for whoever goes there. "bay.hero" reads how much room he needs, and whether he gives way to her; "bay.sightline" whether he rides.
     self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = ownFigure:room(), rides = look.mount ~= nil, givesWay = isPlayer, body = self }
     self.plate = plates.add(self.object, self.height, who, which)
     ownFigure.plate = self.plate

@@ -6,7 +6,7 @@
 --     rest.search(eye, place)           she has come to where something is to be looked for, and turns to it: the camera comes round until that is seen
 --                                       right beside her
 -- Eye: "bay.eye". A lens is the place of the camera.
-local hero, view, figure, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+local hero, view, sightline, fades = require "bay.hero", require "bay.view", require "bay.sightline", require "bay.fades"
 local height, dodge, walls = require "bay.height", require "bay.dodge", require "bay.walls"
 local bearing, distance = require "bay.bearing", require "bay.distance"
 local headOf <const> = view.headOf
@@ -132,7 +132,7 @@ local function faults(eye, place, turn, pitch)
     local pastWindows = view.turnPast(view.halfPicture, eye.seenAt)         -- degrees
     sum = sum + view.filled(lens, yaw + pastWindows, pitch, room * view.keptFree) * 10
     for _, other in ipairs(hero.others) do
-        if figure.isBetween(other, lens, place) then sum = sum + 2 end
+        if sightline.isBetween(other, lens, place) then sum = sum + 2 end
     end
     return sum
 end

@@ -4,7 +4,7 @@
 local hero, ways = require "bay.hero", require "bay.ways"
 local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
 local figure, turns, eye, ground = require "bay.figure", require "bay.turns", require "bay.eye", require "bay.ground"
-local quality, distance, partings = require "bay.quality", require "bay.distance", require "bay.partings"
+local quality, distance, partings, sightline = require "bay.quality", require "bay.distance", require "bay.partings", require "bay.sightline"
 
 local sight = {}                                        -- "next": whom or what the hint with the key is about; "sight.hint" sets it
 local fading = turns.new(4)                             -- people: where nobody is in the way of the camera, each has his turn once in four frames
@@ -87,7 +87,7 @@ local frameTime                                         -- seconds: by so much h
 
 local function fade(body)
     local fadesForHer = inWay[body.id] or eye.looksOn or partings.isOtherSpeaking(body)
-    body.figure:giveWay(frameTime, body.place, view, fadesForHer)
+    sightline.giveWay(body.figure, frameTime, body.place, view, fadesForHer)
     return body.figure.alpha ~= 1                       -- then his turn comes in every frame
 end
 

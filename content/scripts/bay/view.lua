@@ -9,7 +9,7 @@
 --                                       how much of the picture is filled by houses, stairs and rocks right before the lens, from 0 to 1; and how many
 --                                       of its points each small thing covers that is nearer than "far" and of no use, by its collider
 -- What it tells of directions and places serves all files that move the camera, such as "bay.eye". A lens is the place of the camera.
-local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
+local room, day, sightline = require "bay.room", require "bay.day", require "bay.sightline"
 
 local view = {
     fieldOfView = 48,                                   -- degrees from the lower edge of the picture to the upper
@@ -211,12 +211,12 @@ local function faultsOfPeople(lens, places)
     local first, second, beside = places[1], places[2], places.beside
     if beside then
         for _, place in ipairs { first, second } do
-            if figure.isBetween(beside, lens, place) or figure.isBetween(place, lens, beside) then sum = sum + counts.house end
+            if sightline.isBetween(beside, lens, place) or sightline.isBetween(place, lens, beside) then sum = sum + counts.house end
         end
     end
     for _, other in ipairs(places.others or {}) do
         local isToBeSeen = other == first or other == second or other == beside
-        if not isToBeSeen and figure.disturbs(other, lens, first, second, 0) then sum = sum + counts.other end
+        if not isToBeSeen and sightline.disturbs(other, lens, first, second, 0) then sum = sum + counts.other end
     end
     return sum
 end
