@@ -674,6 +674,9 @@ public sealed class EveningTests : IDisposable {
         SoonRests();
         Holds("evening.places.angler.body.figure.alpha == 1");
         Do("eye.turnTo(90)");
+        Soon("evening.places.angler.body.figure.alpha < 1");
+        App.RunFrames(2, 1 / 30f);
+        Holds("evening.places.angler.body.figure.alpha > 0");          // nobody vanishes at once
         SoonRests();
         Soon("evening.places.angler.body.figure.alpha == 0", "he gives way before her");
         Do("eye.turnTo(0)");

@@ -139,6 +139,7 @@ end
 function eye.letGo()
     eye.turnTo(playersView.yaw, playersView.pitch, playersView.away)
     eye.lookPast(0)
+    eye.cut()
     eye.lookOn(false)
 end
 
@@ -213,11 +214,7 @@ local function fly(delta, isHers, x, y, z, yaw, pitch)
     local smoothPart = part * part * (3 - 2 * part)     -- slow at both ends
     x, y, z, yaw, pitch = partWay(flight, smoothPart, x, y, z, yaw, pitch)
     if part == 1 then flight = nil end
-    if flight or not isHers then lookAt(x, y, z)
-    else
-        lookAtHer()
-        sightline.allGiveWay(Camera.main.transform.position)    -- whoever had to vanish for the moment is seen again at once
-    end
+    if flight or not isHers then lookAt(x, y, z) else lookAtHer() end
     return x, y, z, yaw, pitch
 end
 
@@ -405,6 +402,7 @@ end
 
 -- From the title the camera flies to the figure that is seen there, or cuts to her when she really is elsewhere: "hero.titlePlace".
 local function showHer()
+    if hero.titlePlace then fades.cut() end
     cameras:ResetDefaultBlend(hero.titlePlace and BlendStyle.cut or BlendStyle.easeInOut)
     hero.leaveTitle()
     cameras:LiveVirtualCamera(followingCamera)

@@ -22,7 +22,7 @@ local longestSight <const> = 12                         -- metres from the camer
 -- Whoever was in the way of the camera is seen again only so much later, and so much farther beside it: else he would flicker.
 local secondsUntilBack <const> = 0.2
 local metresUntilBack <const> = 0.08
-local alphaASecond <const> = 15                         -- how fast he fades and comes back
+local alphaASecond <const> = 4                          -- how fast he fades and comes back
 local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
 local yielding = setmetatable({}, { __mode = "k" })     -- the keys are all figures for which "giveWay" has been called, while anybody has them
 
