@@ -189,7 +189,7 @@ public sealed class TownWorld : ITownView {
     /// <summary>Gives her so many more of it, or takes them: less than none. False when she has too few, or no room for it; nothing has changed then.</summary>
     public bool Give(string thing, int number) {
         long sum = (long)Has(thing) + number;
-        if (sum < 0 || !IsName(thing)) return false;
+        if (sum < 0 || number > 0 && Has(thing) == Guest.MostOfAThing || !IsName(thing)) return false;
         int value = (int)Math.Min(sum, Guest.MostOfAThing);
         if (!HasRoom(notes.Things, thing, value)) return false;
         if (number != 0) notes.Change(notes.Things, thing, value);

@@ -716,10 +716,36 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>She is told so, and nothing is paid or cleared away.</summary>
+    [Fact]
+    public void What_she_has_no_room_for_she_neither_gets_nor_pays() {
+        Begin();
+        Do("bag.add('Fish#C4CCD8', 9999) bag.add('Shell', 9999) bag.add('Coin', 9) coins = bag.count 'Coin' shop.open 'fishSign'");
+        var herrings = Rows("shop")[0].At;
+        void Buy() {
+            SimulatedInput.Click(herrings.X, herrings.Y);
+            App.RunFrames(3);
+        }
+        Buy();
+        Holds("bag.count 'Coin' == coins");
+        Do("bag.add('Fish#C4CCD8', -1)");
+        Buy();
+        Holds("bag.count 'Coin' == coins - 1", "bag.count 'Fish#C4CCD8' == 9999");
+        Do($"windows.close() hero.stand({Shell}, 0)");
+        App.RunFrames(10);
+        Do($"bag.add('Shell', -9999) hero.stand({Pier}, 0)");
+        App.RunFrames(10);
+        FindShell();
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static List<(string Name, Vector3 At)> Quests() => Rows("tasks");
+
     /// <summary>From the top: what each is called, and where its button is.</summary>
-    static List<(string Name, Vector3 At)> Quests() {
+    static List<(string Name, Vector3 At)> Rows(string name) {
         App.RunFrames(3);
-        var window = Scene.FindAll<UIWindow>().Single(static window => window.kUIName == "tasks").SceneObject;
+        var window = Scene.FindAll<UIWindow>().Single(window => window.kUIName == name).SceneObject;
         return [.. window.GetAllBelow<Button>()
             .Select(static button => (Row: button.Transform.Parent!.SceneObject, Button: (UIRect)button.Transform))
             .Where(static one => one.Row.Name == "Row(Clone)" && one.Row.ActiveInTree)

@@ -117,9 +117,8 @@ end
 
 local function takePrize()
     if isTaken then return end
-    isTaken = true
     sounds.click()
-    bag.take(prize.key)
+    isTaken = bag.take(prize.key)
 end
 
 local function buildTicket(newLabel)

@@ -97,13 +97,21 @@ local function count(thing) return thing.shell and 1 or deeds.has(thing.key) end
 
 function bag.count(key) return count(bag.thing(key)) end
 
--- One more of something, or so many; less than none takes them out.
-function bag.add(key, number) deeds.give(key, number or 1) end
+local function say(text, key) account.say(text:format(bag.thing(key).names[words.number()])) end
 
--- Whatever she picks up, wins or buys: she is told what it is.
+-- One more of something, or so many; less than none takes them out. False where there is no room for more, and she is told so.
+function bag.add(key, number)
+    number = number or 1
+    local isDone = deeds.give(key, number)
+    if number > 0 and not isDone then say(words.noRoom, key) end
+    return isDone
+end
+
+-- Whatever she picks up, wins or buys: she is told what it is. False where there is no room for it.
 function bag.take(key)
-    bag.add(key)
-    account.say(words.got:format(bag.thing(key).names[words.number()]))
+    local isHers = bag.add(key)
+    if isHers then say(words.got, key) end
+    return isHers
 end
 
 -- Everything as on the first evening.
@@ -134,8 +142,7 @@ end
 local function bringFormer()
     for _, thing in ipairs(things) do
         local number = Settings.getInt("bag." .. thing.key, 0)
-        if number ~= 0 then Settings.setInt("bag." .. thing.key, 0) end
-        if number > 0 then bag.add(thing.key, number) end
+        if number > 0 and bag.add(thing.key, number) then Settings.setInt("bag." .. thing.key, 0) end
     end
 end
 

@@ -2,7 +2,7 @@
 --     deeds.get "lit angler"            0 for never
 --     deeds.set("lit angler", 1)
 --     deeds.has "Shell"                 how many of a thing she has
---     deeds.give("Shell", -2)           takes two from her; false when she has too few
+--     deeds.give("Shell", -2)           takes two from her; false when she has too few, or no room for what she gets
 --     deeds.follow(call)                calls that whenever a number has changed
 local safely = require "safely"
 

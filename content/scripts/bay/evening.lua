@@ -82,7 +82,7 @@ function bag.isMissed(key)
 end
 
 local function pickUp(friend)
-    bag.take(friend.wants)
+    if not bag.take(friend.wants) then return end
     hold(friend.wants)
     AudioManager.PostEvent("Play_Found", hero.transform)
 end

@@ -203,16 +203,17 @@ end
 
 local reach <const> = 0.7                               -- metres
 
--- Whatever she walks over.
+-- Whatever she walks over. What she has no room for stays, until she comes by again.
 local function pickUp()
     for number = #lying, 1, -1 do
         local find = lying[number]
-        if distance.isWithin(find, hero, reach) and math.abs(find.y - hero.y) < 1 then
+        local isHere = distance.isWithin(find, hero, reach) and math.abs(find.y - hero.y) < 1
+        if isHere and not find.wasHere and bag.take(find.name) then
             clear(find)
             table.remove(lying, number)
             sounds.click()
-            bag.take(find.name)
         end
+        find.wasHere = isHere
     end
 end
 

@@ -30,8 +30,7 @@ end
 local function buy(number)
     local good = goods[number]
     if good.price > bag.count "Coin" then return end
-    bag.add("Coin", -good.price)
-    bag.take(good.thing.key)                            -- this also tells her what it is
+    if bag.take(good.thing.key) then bag.add("Coin", -good.price) end   -- "take" also tells her what it is
 end
 
 local function read()

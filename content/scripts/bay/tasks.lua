@@ -157,13 +157,13 @@ end
 
 -- ---- what is said ----
 
--- If she has all that somebody wants for a task, he takes it and pays her. Returns his thanks, or nil.
+-- If she has all that somebody wants for a task, he takes it and pays her, unless she has no room for coins. Returns his thanks, or nil.
 local function take(who)
     for _, task in ipairs(all) do
-        if task.friend.who == who and not isDone(task) and countOwned(task) == task.wanted then
+        local isBrought = task.friend.who == who and not isDone(task) and countOwned(task) == task.wanted
+        if isBrought and bag.add("Coin", task.coins) then
             deeds.set(doneDeed(task), 1)
             bag.add(task.key, -task.wanted)
-            bag.add("Coin", task.coins)
             return words.rewarded:format(task.thanks[words.number()], task.coins)
         end
     end
