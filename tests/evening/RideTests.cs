@@ -162,6 +162,30 @@ public sealed class RideTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Neither who runs over the edge, nor who was left there on another evening.</summary>
+    [Fact]
+    public void Nobody_is_caught_at_the_foot_of_a_cliff() {
+        run.Start();
+        Do("menu.onStart()");
+        foreach (bool byKey in (ReadOnlySpan<bool>)[false, true]) {
+            Stand(646, -222);
+            Do("eye.turnTo(180)");
+            SimulatedInput.Press(Key.W);
+            Assert.True(App.RunUntil(static () => Is("hero.y < 2.5")), Place);
+            SimulatedInput.Release(Key.W);
+            Assert.True(App.RunUntil(static () => Is("hero.speed == 0")), Place);
+            Do("eye.turnTo(0)");
+            if (byKey) SimulatedInput.Press(Key.W); else Do("ways.go(Vector3(622, 52, -176))");
+            Assert.True(App.RunUntil(static () => Is("hero.y > 20")), Place);
+            SimulatedInput.Release(Key.W);
+        }
+        Do("coast.comeBack(646.5, 0.9, -245.5, 0)");
+        Assert.True(App.RunUntil(IsThere));
+        Assert.True(Is("hero.y > 20"), Place);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>It is switched off once it hides nothing.</summary>
     static float Veil => Scene.FindObject("Veil")!.GetBelow<Image>()?.Colour.A ?? 0;
 

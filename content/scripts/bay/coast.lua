@@ -71,6 +71,19 @@ function coast.init()
     load.completed:add(function() if load.error then open() end end)
 end
 
+-- Where the stop of that name is, as the map of ways has it.
+local function placeOf(name)
+    local x, z = stops[name].x, stops[name].z
+    return Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)
+end
+
+function ground.leadsOn(place)
+    for _, name in ipairs(coast.places) do
+        if TqSpace.FindReachable(place, placeOf(name), 3) then return true end
+    end
+    return false
+end
+
 -- The name of the place that is the nearest to somebody or something, and how many metres lie between them.
 function coast.nearest(at)
     local nearest, least = nil, math.huge
@@ -118,6 +131,11 @@ end
 
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
+    local place = Vector3(x, y, z)
+    if TqSpace.IsWalkable(place) and not ground.leadsOn(place) then     -- she would be caught there: she begins above the cliff
+        local isThere, toX, toY, toZ = TqSpace.FindReachable(placeOf "town", place, 150)
+        if isThere then x, y, z = toX, toY, toZ end
+    end
     if hero.stand(x, y, z, face) then return end
     stop = { x = x, y = y, z = z, face = face }
     isView = false

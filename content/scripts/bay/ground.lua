@@ -174,6 +174,9 @@ function ground.hides(from, to, spare)
     return Physics.hit(Ray(from, between), between:length() - (spare or 0), walls) ~= nil
 end
 
+-- Whether one can walk from a place to where a boat or a cart stops: not from the foot of a cliff. "bay.coast", which knows, puts its own here.
+function ground.leadsOn(_) return true end
+
 -- ---- room to stand ----
 
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.

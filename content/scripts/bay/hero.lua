@@ -58,7 +58,8 @@ local lastDry                                           -- the last place where 
 local untilNote = 0                                     -- seconds until such a place is noted again
 local secondsInSea                                      -- since the sea has begun to take her; below 0 while she is still seen to fall; nil if it doesn't
 local secondsOfFall <const> = 0.7                       -- for which she is seen to fall
-local secondsCaught = 0                                 -- that she has tried in vain to get on in the water
+local isCutOff = false                                  -- whether no way leads on from the ground on which she walks, as at the foot of a cliff
+local secondsCaught = 0                                 -- that she has tried in vain to get on there, or in the water
 local offPostX, offPostZ                                -- the way off a post on which she has landed, a metre long; nil if she is on none
 
 -- The place, angles and shadow that her figure has already: it is told only what is new.
@@ -417,7 +418,10 @@ end
 -- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.
 local function noteGround(floor)
     untilNote = 0.3
-    if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
+    local place = Vector3(hero.x, floor, hero.z)
+    local isKnown = TqSpace.IsWalkable(place)
+    if isKnown then isCutOff = not ground.leadsOn(place) end            -- what the map doesn't know belongs to what lies beside it
+    if isKnown and not isCutOff and ground.isWide(hero.x, floor, hero.z) then
         lastDry = { x = hero.x, y = floor, z = hero.z }
         offPostX, offPostZ = nil, nil
     else offPostX, offPostZ = ground.wayOff(hero.x, floor, hero.z) end
@@ -480,14 +484,15 @@ local function canLeave()
     return false
 end
 
--- Brings her back once she has tried in vain to get out of the water, as below a quay or between steep banks.
+-- Brings her back once she has tried in vain to get up from the foot of a cliff, or out of the water, as below a quay or between steep banks.
 local function fetchIfCaught(delta, wantX, wantZ)
-    if hero.y > 0 or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
+    local isAshore = hero.y > 0 and not isCutOff
+    if isAshore or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then
             secondsCaught = -2                          -- it takes three seconds until a way out is looked for again
-            if not canLeave() then hero.fetch() end
+            if isCutOff or not canLeave() then hero.fetch() end
         end
     end
 end

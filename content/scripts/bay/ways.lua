@@ -179,10 +179,11 @@ local function setGoal(place)
     return true
 end
 
--- Sets out to a place; false when no way leads there. Where no way even begins, as below a wall or on a rock, she is brought back to where one does.
+-- Sets out to a place; false when no way leads there. Where no way even begins, as below a wall or on a rock, or leads on, as at the foot of a cliff, she is
+-- brought back to where one does.
 local function setOut(place)
-    if setGoal(place) then return true end
-    if beginning() then return false end
+    local from = beginning()
+    if from and (ground.leadsOn(from) or ways.reaches(place.x, place.y, place.z)) then return setGoal(place) end
     hero.fetch()
     return true
 end
@@ -221,7 +222,7 @@ end
 -- Where she goes when the player points at a place. If that is in the water, it is on the shore, a step or two short of the edge.
 local function inland(place)
     local from = beginning()
-    if not from then return place end
+    if not from or not ground.leadsOn(from) then return place end
     local x, y, z = nearestTo(from, place)
     if not x then return place end
     local dx, dz = x - place.x, z - place.z
