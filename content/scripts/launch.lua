@@ -46,10 +46,12 @@ local function hangSigns()
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.25, 0 }
+        local ashore = boardingPlace(at, stop)
         local thing = {
-            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres: she sees no hint yet where she begins
+            place = ashore, height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres: she sees no hint yet where she begins
             says = function() return rides[stop] or (stop == "feast" and evening.isFeast() and "toMole") or "board" end,
             use = function() board(stop) end,
+            update = function(self) self.place = hero.isOn(boat) and hero or ashore end,           -- it also takes along who stands in it
         }
         thing.sign = signs.add(above, stop, "boat", function() sight.meet(thing) end)          -- she goes there first, and may still think better of it
         if stop == "feast" then evening.setFerry(thing, hangLamp(hull)) end

@@ -162,6 +162,17 @@ public sealed class RideTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    [Fact]
+    public void Who_stands_in_a_boat_can_take_it() {
+        run.Start();
+        Do("menu.onStart() local at = Scene.findObject('Boat 1').transform.position hero.put(at.x, at.y + 1, at.z)");
+        Until("things.canUse()", "the boat can be taken");
+        Press(Key.E);
+        Assert.True(Is("coast.goal == 'cove'"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Neither who runs over the edge, nor who was left there on another evening.</summary>
     [Fact]
     public void Nobody_is_caught_at_the_foot_of_a_cliff() {

@@ -141,6 +141,9 @@ function hero.leaveTitle()
     placeFigure()
 end
 
+-- Whether that is what she stands on, or jumps over: the name of an object.
+function hero.isOn(name) return nameOfFloor == name end
+
 -- Whether she is farther than so many metres from "hero.start", wherever she began.
 function hero.hasLeft(metres) return not distance.isWithin(hero, start, metres) end
 
