@@ -1,3 +1,5 @@
+using System.ComponentModel;
+using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text.RegularExpressions;
@@ -30,7 +32,20 @@ static class Told {
     static void ShowBox(string text, bool isFault) {
         if (Environment.GetCommandLineArgs().Any(static word => word is "--headless" or "--picture" or "--tour")) return;
         if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
-        else if (IsOfDesktop) _ = ShowSimpleMessageBox(isFault ? Error : 0, Product.Name, InLines(text), 0);
+        else if (IsOfDesktop && NativeLibrary.TryLoad("SDL3", typeof(Told).Assembly, null, out _))
+            _ = ShowSimpleMessageBox(isFault ? Error : 0, Product.Name, InLines(text), 0);
+        else if (IsOfDesktop) ShowByDesktop("The game can't start: its file libSDL3.so is missing or damaged. Unpack or install the game again.");
+    }
+
+    // Where the library with that box is what is missing. Each desktop has one of these.
+    static void ShowByDesktop(string text) {
+        foreach (string[] box in (string[][])[["zenity", "--error", "--no-markup", "--text", text], ["kdialog", "--error", text], ["xmessage", "-center", text]]) {
+            try {
+                using var shown = Process.Start(box[0], box[1..]);
+                shown.WaitForExit();
+                return;
+            } catch (Win32Exception) { }                // there is no such program
+        }
     }
 
     // The simplest of these boxes are as wide as their text.
@@ -39,8 +54,7 @@ static class Told {
     // Desktops hand the program to their log, or throw away what it writes. Terminals, files and other programs keep it for somebody.
     static bool IsOfDesktop => new FileInfo("/proc/self/fd/2").LinkTarget is { } log
         && (log == "/dev/null" || log.StartsWith("socket:", StringComparison.Ordinal) || log.Contains("/.xsession-errors", StringComparison.Ordinal))
-        && (Environment.GetEnvironmentVariable("DISPLAY") ?? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")) is not (null or "")
-        && NativeLibrary.TryLoad("SDL3", typeof(Told).Assembly, null, out _);
+        && (Environment.GetEnvironmentVariable("DISPLAY") ?? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")) is not (null or "");
 
     [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
     static extern int MessageBox(nint window, string text, string title, uint kind);
