@@ -28,6 +28,7 @@ public static class App {
     static readonly List<PosixSignalRegistration> signals = [];
     static int exitCode;
     static volatile bool quitAsked;                     // a signal may set it
+    static long askedAt;                                // when, in milliseconds
     static bool stopAsked, inFrame, ended;
 
     /// <summary>True between <see cref="Start"/> and the end.</summary>
@@ -73,12 +74,14 @@ public static class App {
     }
 
     const int BrokenOff = 130;                          // the exit code of whatever somebody ends with Ctrl+C
+    const int AnswerTime = 2000;                        // milliseconds
 
-    // With the first frame: until then nobody would look, and the system ends the program. So it does when one request has had no answer.
+    // With the first frame: until then nobody would look, and the system ends the program. So it does when one request has had no answer. Who ends a
+    // program and its group sends two at once, which are one.
     static void HearSignals() {
         foreach (var signal in (ReadOnlySpan<PosixSignal>)[PosixSignal.SIGINT, PosixSignal.SIGTERM])
             signals.Add(PosixSignalRegistration.Create(signal, static asked => {
-                asked.Cancel = !quitAsked;
+                asked.Cancel = !quitAsked || Environment.TickCount64 - askedAt < AnswerTime;
                 Quit(asked.Signal == PosixSignal.SIGINT && !HasWindow ? BrokenOff : 0);             // a test that wasn't over hasn't passed
             }));
     }
@@ -131,6 +134,7 @@ public static class App {
     /// <summary>Ends the program with this frame, unless somebody refuses.</summary>
     public static void Quit(int exitCode = 0) {
         App.exitCode = exitCode;
+        if (!quitAsked) askedAt = Environment.TickCount64;
         quitAsked = true;
     }
 

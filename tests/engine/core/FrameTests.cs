@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Runtime.InteropServices;
 using Engine.Maths;
 using Engine.Scenes;
 
@@ -198,6 +199,25 @@ public sealed class FrameTests : EngineTest {
         Assert.Equal(3, App.Run());
         Assert.Equal(["asked", "asked", "quitting"], order);
     }
+
+    /// <summary>As "timeout" and others do, who tell a program and its group: what was done last would be lost.</summary>
+    [Fact]
+    public void Two_signals_at_once_are_one_request_to_end() {
+        if (OperatingSystem.IsWindows()) return;
+        int heard = 0;
+        bool quits = false;
+        App.Quitting += () => quits = true;
+        App.RunFrames(1);
+        using var ear = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => Interlocked.Increment(ref heard));
+        for (int i = 1; i < 3; i++) {
+            _ = Kill(Environment.ProcessId, 15);
+            SpinWait.SpinUntil(() => Volatile.Read(ref heard) == i);
+        }
+        App.RunFrames(1);
+        Assert.True(quits);
+    }
+
+    [DllImport("libc", EntryPoint = "kill")] static extern int Kill(int process, int signal);
 
     [Fact]
     public void Whoever_stops_the_program_from_inside_sees_the_frame_through() {
