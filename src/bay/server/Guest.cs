@@ -215,7 +215,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         ThingsThen = Join(Things, ThingsThen, things.Zip(numbers).Where(one => HasRoom(one.First)), 0, static (now, then, its) => now + its - then, Carry);
         TextsThen = Join(Texts, TextsThen, texts.Chunk(2).Select(static one => (one[0], one[^1])).Where(one => HasRoom(one.Item1, one.Item2)), "",
             static (now, _, _) => now, Write);
-        foreach ((string one, int number) in all) (Told, ToldThen) = (With(Told, one, number), With(ToldThen, one, number));
+        (PropertyDict<string, int> heard, PropertyDict<string, int> brought) = (Told, ToldThen);
+        foreach ((string one, int number) in all) (heard, brought) = (With(heard, one, number), With(brought, one, number));
+        (Told, ToldThen) = (heard, brought);
     }
 
     /// <summary>Notes in what "brought" differs from "then", and gives all of it.</summary>
