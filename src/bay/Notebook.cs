@@ -160,8 +160,8 @@ sealed class Notebook {
     }
 
     /// <summary>
-    /// The town has lost her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard each
-    /// of her games, also when another one was quicker that knows less. True until it has that.
+    /// The town has lost her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard
+    /// each of her games, also when another one was quicker that knows less. True until it has that.
     /// </summary>
     bool IsReminding(GuestOnClient player) {
         if (reminded != (player, player.Arrivals)) {
@@ -169,10 +169,11 @@ sealed class Notebook {
             Dictionary<string, int> heard = new(its.Heard) { [its.Game] = its.Told };
             bool knowsMore = page.Former != "" && player.ToldThen != null && (player.Told!.GetValueOrDefault(its.Game) < numbers.First
                 || player.ToldThen.All(one => heard.GetValueOrDefault(one.Key) >= one.Value));
-            if ((player.IsNew || knowsMore) && its.Deeds.All.Count + its.Things.All.Count + its.Texts.All.Count > 0) {
+            var (deeds, things, texts) = (its.Deeds.All, its.Things.All, its.Texts.All);
+            if ((player.IsNew || knowsMore) && deeds.Count + things.Count + texts.Count > 0) {
                 (reminded, host, numbers.Kept) = ((player, player.Arrivals), null, numbers.First);
-                player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), its.Deeds.All.Keys.ToArray(), its.Deeds.All.Values.ToArray(),
-                    its.Things.All.Keys.ToArray(), its.Things.All.Values.ToArray(), its.Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
+                player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), deeds.Keys.ToArray(), deeds.Values.ToArray(),
+                    things.Keys.ToArray(), things.Values.ToArray(), texts.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
                 player.CallServer(nameof(Guest.Begin), page.Game);
             }
         }

@@ -34,12 +34,14 @@ static class Told {
         if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
         else if (IsOfDesktop && NativeLibrary.TryLoad("SDL3", typeof(Told).Assembly, null, out _))
             _ = ShowSimpleMessageBox(isFault ? Error : 0, Product.Name, InLines(text), 0);
-        else if (IsOfDesktop) ShowByDesktop("The game can't start: its file libSDL3.so is missing or damaged. Unpack or install the game again.");
+        else if (IsOfDesktop) ShowByDesktop();
     }
 
     // Where the library with that box is what is missing. Each desktop has one of these.
-    static void ShowByDesktop(string text) {
-        foreach (string[] box in (string[][])[["zenity", "--error", "--no-markup", "--text", text], ["kdialog", "--error", text], ["xmessage", "-center", text]]) {
+    static void ShowByDesktop() {
+        const string text = "The game can't start: its file libSDL3.so is missing or damaged. Unpack or install the game again.";
+        string[][] boxes = [["zenity", "--error", "--no-markup", "--text", text], ["kdialog", "--error", text], ["xmessage", "-center", text]];
+        foreach (string[] box in boxes) {
             try {
                 using var shown = Process.Start(box[0], box[1..]);
                 shown.WaitForExit();

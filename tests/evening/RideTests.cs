@@ -178,11 +178,12 @@ public sealed class RideTests : IDisposable {
     public void Nobody_is_caught_at_the_foot_of_a_cliff() {
         run.Start();
         Do("menu.onStart()");
-        foreach (bool byKey in (ReadOnlySpan<bool>)[false, true]) {
-            Stand(646, -222);
+        (bool, int, int, float)[] falls = [(false, 646, -222, 2.5f), (true, 646, -222, 2.5f), (true, 638, -232, 4.9f)];
+        foreach (var (byKey, x, z, height) in falls) {
+            Stand(x, z);
             Do("eye.turnTo(180)");
             SimulatedInput.Press(Key.W);
-            Assert.True(App.RunUntil(static () => Is("hero.y < 2.5")), Place);
+            Assert.True(App.RunUntil(() => Is($"hero.y < {height}")), Place);
             SimulatedInput.Release(Key.W);
             Assert.True(App.RunUntil(static () => Is("hero.speed == 0")), Place);
             Do("eye.turnTo(0)");

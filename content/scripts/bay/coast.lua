@@ -77,11 +77,21 @@ local function placeOf(name)
     return Vector3(x, TqSpace.GetHighestWalkHeight(x, z), z)
 end
 
-function ground.leadsOn(place)
-    for _, name in ipairs(coast.places) do
-        if TqSpace.FindReachable(place, placeOf(name), 3) then return true end
+-- Whether she has room there for some metres all round, as on a hill to which no path leads: from there she gets down again.
+local function canWalkAbout(place)
+    for _, way in ipairs { Vector3(12, 0, 0), Vector3(-12, 0, 0), Vector3(0, 0, 12), Vector3(0, 0, -12) } do
+        if not TqSpace.FindReachable(place, place + way, 6) then return false end
     end
-    return false
+    return true
+end
+
+function ground.leadsOn(place)
+    local isKnown = TqSpace.IsWalkable(place)           -- else, as on steep rock, what lies beside it counts
+    for _, name in ipairs(coast.places) do
+        local there = placeOf(name)
+        if TqSpace.FindReachable(isKnown and place or there, isKnown and there or place, isKnown and 3 or 6) then return true end
+    end
+    return isKnown and canWalkAbout(place)
 end
 
 -- The name of the place that is the nearest to somebody or something, and how many metres lie between them.
@@ -132,7 +142,7 @@ end
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     local place = Vector3(x, y, z)
-    if TqSpace.IsWalkable(place) and not ground.leadsOn(place) then     -- she would be caught there: she begins above the cliff
+    if TqSpace.IsWalkable(place) and ground.isCutOff(place) then     -- she would be caught there: she begins above the cliff
         local isThere, toX, toY, toZ = TqSpace.FindReachable(placeOf "town", place, 150)
         if isThere then x, y, z = toX, toY, toZ end
     end

@@ -174,8 +174,13 @@ function ground.hides(from, to, spare)
     return Physics.hit(Ray(from, between), between:length() - (spare or 0), walls) ~= nil
 end
 
--- Whether one can walk from a place to where a boat or a cart stops: not from the foot of a cliff. "bay.coast", which knows, puts its own here.
+-- Whether one can walk from a place to where a boat or a cart stops, or at least about. "bay.coast", which knows, puts its own here.
 function ground.leadsOn(_) return true end
+
+local highestFoot <const> = 5                           -- metres above the sea: from higher up one gets down, if only by falling
+
+-- Whether nothing leads on from there, as at the foot of a cliff.
+function ground.isCutOff(place) return place.y < highestFoot and not ground.leadsOn(place) end
 
 -- ---- room to stand ----
 

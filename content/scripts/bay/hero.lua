@@ -60,6 +60,7 @@ local secondsInSea                                      -- since the sea has beg
 local secondsOfFall <const> = 0.7                       -- for which she is seen to fall
 local isCutOff = false                                  -- whether no way leads on from the ground on which she walks, as at the foot of a cliff
 local secondsCaught = 0                                 -- that she has tried in vain to get on there, or in the water
+local caughtX, caughtZ = 0, 0                           -- where that began
 local offPostX, offPostZ                                -- the way off a post on which she has landed, a metre long; nil if she is on none
 
 -- The place, angles and shadow that her figure has already: it is told only what is new.
@@ -422,9 +423,8 @@ end
 local function noteGround(floor)
     untilNote = 0.3
     local place = Vector3(hero.x, floor, hero.z)
-    local isKnown = TqSpace.IsWalkable(place)
-    if isKnown then isCutOff = not ground.leadsOn(place) end            -- what the map doesn't know belongs to what lies beside it
-    if isKnown and not isCutOff and ground.isWide(hero.x, floor, hero.z) then
+    isCutOff = ground.isCutOff(place)
+    if TqSpace.IsWalkable(place) and ground.leadsOn(place) and ground.isWide(hero.x, floor, hero.z) then
         lastDry = { x = hero.x, y = floor, z = hero.z }
         offPostX, offPostZ = nil, nil
     else offPostX, offPostZ = ground.wayOff(hero.x, floor, hero.z) end
@@ -490,7 +490,10 @@ end
 -- Brings her back once she has tried in vain to get up from the foot of a cliff, or out of the water, as below a quay or between steep banks.
 local function fetchIfCaught(delta, wantX, wantZ)
     local isAshore = hero.y > 0 and not isCutOff
-    if isAshore or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
+    local hasGoneOn = (hero.x - caughtX) ^ 2 + (hero.z - caughtZ) ^ 2 > 0.25        -- by half a metre
+    if isAshore or secondsInSea or hasGoneOn then
+        secondsCaught = 0
+        caughtX, caughtZ = hero.x, hero.z
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then

@@ -202,8 +202,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     static bool IsGame(string? name) => name is { Length: > 0 and <= LongestGame };
 
     /// <summary>
-    /// The town has lost its player, or was put back to a time when it didn't know her, and her game does: how far the town had heard each of her games, and what
-    /// it kept then. Names and values lie side by side. If another game was quicker, what this one knows more comes on top.
+    /// The town has lost its player, or was put back to a time when it didn't know her, and her game does: how far the town had heard each of her games, and
+    /// what it kept then. Names and values lie side by side. If another game was quicker, what this one knows more comes on top.
     /// </summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Remember(string[] games, int[] told, string[] deeds, int[] values, string[] things, int[] numbers, string[] texts) {
